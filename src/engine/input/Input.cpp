@@ -1,0 +1,7 @@
+#include "engine/input/Input.h"
+
+namespace engine::input {
+
+bool anyPressOrSpace() { return false; }
+
+}  // namespace engine::input

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/math/Math.h"
+#include "engine/scene/Component.h"
+
+namespace engine {
+
+// Where an object is: position, rotation and scale in its parent, and its children. Every object has one;
+// it is a component like others, so fields can refer to it.
+class Place : public Component {
+ public:
+  Vec3 position() const { return position_; }
+  Quat rotation() const { return rotation_; }
+  Vec3 euler() const { return rotation_.toEuler(); }
+  Vec3 scale() const { return scale_; }
+  virtual void setPosition(Vec3 p);
+  void setRotation(Quat r);
+  void setEuler(Vec3 degrees) { setRotation(Quat::euler(degrees)); }
+  void setScale(Vec3 s);
+  void setScale(float s) { setScale(Vec3{s, s, s}); }
+
+  Vec3 worldPosition() const;
+  Quat worldRotation() const;
+  Vec3 worldScale() const;  // approximate where rotations skew
+  Vec3 forward() const { return worldRotation() * Vec3{0, 0, 1}; }
+  void setWorldPosition(Vec3 p);
+  void setWorldPosition(Vec2 p) { setWorldPosition(Vec3{p.x, p.y, worldPosition().z}); }  // keeps z
+  void setWorldRotation(Quat r);
+
+  const Mat4& toWorld() const;
+  Mat4 fromWorld() const { return toWorld().inverse(); }
+  Vec3 pointToWorld(Vec3 local) const { return toWorld().point(local); }
+  Vec3 pointFromWorld(Vec3 world) const { return fromWorld().point(world); }
+  Vec3 directionToWorld(Vec3 local) const { return worldRotation() * local; }
+  Vec3 directionFromWorld(Vec3 world) const { return worldRotation().inverse() * world; }
+
+  Place* parent() const { return parent_; }
+  Place* root();
+  enum class Keep { Local, World };
+  // New children go last. Null: the top of the scene.
+  void setParent(Place* parent, Keep keep = Keep::Local);
+  int childCount() const { return static_cast<int>(children_.size()); }
+  Place* child(int index) const { return children_.at(static_cast<std::size_t>(index)); }
+  std::vector<Place*> children() const { return children_; }
+  // Below this place, by names joined with "/"; null when there is none.
+  Place* find(std::string_view path) const;
+  int siblingIndex() const;
+  void setSiblingIndex(int index);
+  bool isBelow(const Place* ancestor) const;  // itself included
+  int depth() const;                          // number of ancestors
+
+  // Raised by nobody but read by drawing and layout: counts every change of the world placement.
+  std::uint32_t version() const;
+
+  void fields(Fields& f) override;
+
+ protected:
+  friend class Object;
+  friend class Scene;
+  void changed();  // marks this and everything below
+
+  Vec3 position_, scale_{1, 1, 1};
+  Quat rotation_;
+  Place* parent_ = nullptr;
+  std::vector<Place*> children_;
+  mutable Mat4 toWorld_;
+  mutable bool dirty_ = true;
+  std::uint32_t version_ = 0;
+};
+
+// A rectangle of the canvas, anchored in its parent's. Reads are right at once after any change.
+class RectPlace : public Place {
+ public:
+  Vec2 anchorMin() const { return anchorMin_; }
+  Vec2 anchorMax() const { return anchorMax_; }
+  Vec2 pivot() const { return pivot_; }
+  Vec2 sizeDelta() const { return sizeDelta_; }
+  Vec2 anchoredPosition() const;
+  void setAnchors(Vec2 min, Vec2 max);
+  void setPivot(Vec2 pivot);
+  void setSizeDelta(Vec2 delta);
+  void setAnchoredPosition(Vec2 position);
+  void setPosition(Vec3 p) override;
+  void stretch(float left = 0, float bottom = 0, float right = 0, float top = 0);  // over the parent, with insets
+
+  Rect rect() const;  // local: from -pivot * size
+  Vec2 size() const { return rect().size(); }
+  void setWidth(float width);
+  void setHeight(float height);
+  void setSize(Vec2 size) { setWidth(size.x), setHeight(size.y); }
+  Vec2 offsetMin() const;  // lower left corner minus the lower left anchor
+  Vec2 offsetMax() const;
+  void setOffsetMin(Vec2 offset);
+  void setOffsetMax(Vec2 offset);
+  // World corners: lower left, upper left, upper right, lower right.
+  void worldCorners(Vec3 (&corners)[4]) const;
+
+  void fields(Fields& f) override;
+
+ private:
+  friend class Scene;
+  Vec2 anchorMin_{0.5f, 0.5f}, anchorMax_{0.5f, 0.5f}, pivot_{0.5f, 0.5f}, sizeDelta_{100, 100}, anchored_;
+};
+
+}  // namespace engine
