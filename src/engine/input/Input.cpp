@@ -2,6 +2,7 @@
 
 namespace engine::input {
 
+bool primaryHeld() { return false; }
 bool anyPressOrSpace() { return false; }
 
 }  // namespace engine::input
