@@ -26,7 +26,7 @@ class Component : public Referable {
   bool activeAndEnabled() const;
 
   virtual void fields(Fields&) {}
-  // The authored fields are set; runs on templates and scenes as they load.
+  // The fields are set, by a file or from the original of a copy.
   virtual void loaded() {}
 
   virtual void created() {}            // once, when first active; runs inside instantiate and add
@@ -45,7 +45,9 @@ class Component : public Referable {
  private:
   friend class Object;
   friend class Scene;
+  friend class Place;
   Object* object_ = nullptr;
+  Component* (*make_)() = nullptr;  // a new one of the same class
   std::uint32_t callbacks_ = 0;
   bool enabled_ = true;
   bool created_ = false, started_ = false, enabledTold_ = false;

@@ -26,7 +26,7 @@ class Object final : public Referable {
   RectPlace* rect() const { return dynamic_cast<RectPlace*>(place_); }
 
   bool active() const { return active_; }  // its own flag
-  bool activeInScene() const;              // its own and those above
+  bool activeInScene() const { return activeInScene_; }  // its own and those above
   void setActive(bool active);
   int layer() const { return layer_; }
   void setLayer(int layer, bool withDescendants = false);
@@ -35,8 +35,8 @@ class Object final : public Referable {
 
   template <class C>
   C* add() {
-    if constexpr (std::is_base_of_v<Component, C>)
-      return static_cast<C*>(attach(std::unique_ptr<Component>(new C), types::callbacksOf<C>()));
+    addNeeds(typeid(C));
+    return static_cast<C*>(attach([]() -> Component* { return new C; }, types::callbacksOf<C>()));
   }
   Component* add(const TypeEntry& type);
   void remove(Component* component);  // a single one
@@ -45,6 +45,7 @@ class Object final : public Referable {
   const std::vector<Component*>& components() const { return components_; }
   template <class T>
   T* get() const {
+    if constexpr (std::is_same_v<T, Place>) return place_;
     for (Component* c : components_)
       if (auto* t = dynamic_cast<T*>(c)) return t;
     return nullptr;
@@ -96,14 +97,15 @@ class Object final : public Referable {
   friend class Component;
   Object() = default;
   ~Object() override;
-  Component* attach(std::unique_ptr<Component> component, std::uint32_t callbacks);
+  Component* attach(Component* (*make)(), std::uint32_t callbacks);
+  void addNeeds(const std::type_info& type);
   // Stops when `visit` gives true.
   void walkBelow(bool withInactive, const std::function<bool(Component*)>& visit) const;
 
   std::string name_;
   Place* place_ = nullptr;
   std::vector<Component*> components_;  // owned; the place is the first
-  bool active_ = true, template_ = false;
+  bool active_ = true, activeInScene_ = false, template_ = false;
   std::int8_t layer_ = 0;
 };
 
@@ -124,7 +126,7 @@ auto instantiate(const Ref<C>& source, Place* parent = nullptr, const Vec3* worl
 
 // References to it read as none at once; callbacks and memory follow at the end of the frame.
 void destroy(Object* object);
-void destroy(Component* component);
+void destroy(Component* component);  // a single component
 void destroyNow(Object* object);  // callbacks inside the call
 void destroyAfter(Object* object, float seconds);
 

@@ -12,7 +12,10 @@ namespace engine {
 // it is a component like others, so fields can refer to it.
 class Place : public Component {
  public:
-  Vec3 position() const { return position_; }
+  Vec3 position() const {
+    if (rectangle_) resolveRect();
+    return position_;
+  }
   Quat rotation() const { return rotation_; }
   Vec3 euler() const { return rotation_.toEuler(); }
   Vec3 scale() const { return scale_; }
@@ -37,6 +40,7 @@ class Place : public Component {
   Vec3 directionToWorld(Vec3 local) const { return worldRotation() * local; }
   Vec3 directionFromWorld(Vec3 world) const { return worldRotation().inverse() * world; }
 
+  bool isRect() const { return rectangle_; }
   Place* parent() const { return parent_; }
   Place* root();
   enum class Keep { Local, World };
@@ -47,33 +51,53 @@ class Place : public Component {
   std::vector<Place*> children() const { return children_; }
   // Below this place, by names joined with "/"; null when there is none.
   Place* find(std::string_view path) const;
+  // Place in a walk through the whole scene, parents before children: what is drawn later.
+  std::uint32_t sceneOrder() const;
   int siblingIndex() const;
   void setSiblingIndex(int index);
   bool isBelow(const Place* ancestor) const;  // itself included
   int depth() const;                          // number of ancestors
 
-  // Raised by nobody but read by drawing and layout: counts every change of the world placement.
-  std::uint32_t version() const;
+  // Changes with every change of the world placement: drawing compares it.
+  std::uint32_t version() const {
+    toWorld();
+    return version_;
+  }
 
   void fields(Fields& f) override;
+  void changed();  // marks this and everything below as moved
 
  protected:
   friend class Object;
   friend class Scene;
-  void changed();  // marks this and everything below
+  virtual void resolveRect() const {}
+  virtual void childrenChanged() {}  // one was added, removed, moved in order, shown or hidden
 
-  Vec3 position_, scale_{1, 1, 1};
+  mutable Vec3 position_;
+  Vec3 scale_{1, 1, 1};
   Quat rotation_;
   Place* parent_ = nullptr;
   std::vector<Place*> children_;
   mutable Mat4 toWorld_;
+  mutable std::uint32_t version_ = 0, order_ = 0;
   mutable bool dirty_ = true;
-  std::uint32_t version_ = 0;
+  bool rectangle_ = false;
+};
+
+// Sets the rectangles it is responsible for: a layout group those of its children, a canvas its own.
+// Called when one of them is read after something it depends on has changed.
+class RectDriver {
+ public:
+  virtual void drive() = 0;
+
+ protected:
+  ~RectDriver() = default;
 };
 
 // A rectangle of the canvas, anchored in its parent's. Reads are right at once after any change.
 class RectPlace : public Place {
  public:
+  RectPlace() { rectangle_ = true; }
   Vec2 anchorMin() const { return anchorMin_; }
   Vec2 anchorMax() const { return anchorMax_; }
   Vec2 pivot() const { return pivot_; }
@@ -98,11 +122,28 @@ class RectPlace : public Place {
   // World corners: lower left, upper left, upper right, lower right.
   void worldCorners(Vec3 (&corners)[4]) const;
 
+  void setDriver(RectDriver* driver);          // of this rectangle; null for none
+  void setChildrenDriver(RectDriver* driver);  // of the rectangles right below
+  void markForDrivers();                       // this one's wishes changed: its driver and its parent's run again
+
   void fields(Fields& f) override;
+
+ protected:
+  void resolveRect() const override;
+  void childrenChanged() override;
 
  private:
   friend class Scene;
-  Vec2 anchorMin_{0.5f, 0.5f}, anchorMax_{0.5f, 0.5f}, pivot_{0.5f, 0.5f}, sizeDelta_{100, 100}, anchored_;
+  const RectPlace* parentRect() const;
+  void runDrivers() const;
+  void sizesChanged();  // of this, and so perhaps of everything below
+
+  Vec2 anchorMin_{0.5f, 0.5f}, anchorMax_{0.5f, 0.5f}, pivot_{0.5f, 0.5f}, sizeDelta_{100, 100};
+  Vec2 anchored_;
+  RectDriver* driver_ = nullptr;
+  RectDriver* childrenDriver_ = nullptr;
+  mutable bool driverDirty_ = false, childrenDirty_ = false;
+  Vec2 toldSize_{-1, -1};
 };
 
 }  // namespace engine

@@ -24,6 +24,7 @@ class Referable {
 
  private:
   friend class RefBase;
+  friend class Scene;
   std::uint32_t slot_ = 0;
   std::int32_t id_ = 0;
 };

@@ -47,10 +47,13 @@ struct TypeTable {
 
   TypeTable() {
     std::vector<TypeEntry>& entries = pending();
-    std::stable_sort(entries.begin(), entries.end(), [](const TypeEntry& a, const TypeEntry& b) {
-      return std::tie(a.module, a.name()) < std::tie(b.module, b.name());
+    std::vector<const TypeEntry*> sorted;
+    for (const TypeEntry& e : entries) sorted.push_back(&e);
+    std::sort(sorted.begin(), sorted.end(), [](const TypeEntry* a, const TypeEntry* b) {
+      return std::tie(a->module, a->name()) < std::tie(b->module, b->name());
     });
-    for (const TypeEntry& e : entries) {
+    for (const TypeEntry* entry : sorted) {
+      const TypeEntry& e = *entry;
       if (!byType.emplace(*e.info, &e).second) continue;
       ordered.push_back(&e);
       byName.emplace(e.name(), &e);

@@ -28,19 +28,20 @@ Needs needs() {
 // Callable by name from clips, authored bindings and device messages, with no argument or one.
 struct Method {
   std::string name;
+  const std::type_info* owner;  // `call` takes the object as one of this class
   std::function<void(void* object, const Value& argument)> call;
 };
 template <class T>
 Method method(const char* name, void (T::*f)()) {
-  return {name, [f](void* o, const Value&) { (static_cast<T*>(o)->*f)(); }};
+  return {name, &typeid(T), [f](void* o, const Value&) { (static_cast<T*>(o)->*f)(); }};
 }
 template <class T>
 Method method(const char* name, void (T::*f)(const Value&)) {
-  return {name, [f](void* o, const Value& v) { (static_cast<T*>(o)->*f)(v); }};
+  return {name, &typeid(T), [f](void* o, const Value& v) { (static_cast<T*>(o)->*f)(v); }};
 }
 template <class T>
 Method method(const char* name, void (T::*f)(const std::string&)) {
-  return {name, [f](void* o, const Value& v) { (static_cast<T*>(o)->*f)(v.text()); }};
+  return {name, &typeid(T), [f](void* o, const Value& v) { (static_cast<T*>(o)->*f)(v.text()); }};
 }
 
 // The short name under which a polymorphic record stands in documents ("_type_").
@@ -58,7 +59,7 @@ struct TypeEntry {
   void* (*create)() = nullptr;  // none for abstract types and those without a plain constructor
   void (*destroy)(void*) = nullptr;
   void (*fields)(void*, Fields&) = nullptr;
-  Component* (*asComponent)(void*) = nullptr;  // none when it is no component
+  Component* (*makeComponent)() = nullptr;     // none when it is no component
   std::uint32_t callbacks = 0;                 // which callbacks a component overrides (scene/Component.h)
   std::vector<std::any> attributes;
 
@@ -124,7 +125,7 @@ bool add(const char* module, A&&... attributes) {
   }
   if constexpr (HasFields<T>) entry.fields = [](void* o, Fields& f) { static_cast<T*>(o)->fields(f); };
   if constexpr (std::is_base_of_v<Component, T>) {
-    entry.asComponent = [](void* o) -> Component* { return static_cast<T*>(o); };
+    if constexpr (std::is_default_constructible_v<T>) entry.makeComponent = []() -> Component* { return new T; };
     entry.callbacks = callbacksOf<T>();
   }
   (entry.attributes.emplace_back(std::forward<A>(attributes)), ...);
