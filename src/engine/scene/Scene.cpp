@@ -168,9 +168,16 @@ Object* Scene::createTemplate(std::string name, Place* parent, bool rectangle) {
   return make(std::move(name), parent, rectangle, true);
 }
 
-Object* Scene::copyTree(const Object* source, Place* parent,
+Object* Scene::copyTemplate(const Object* source, Place* parent) {
+  std::vector<std::pair<const Referable*, Referable*>> pairs;
+  Object* copy = copyTree(source, parent, true, pairs);
+  copyFields(pairs);
+  return copy;
+}
+
+Object* Scene::copyTree(const Object* source, Place* parent, bool isTemplate,
                         std::vector<std::pair<const Referable*, Referable*>>& pairs) {
-  Object* copy = make(source->name_, parent, source->rect() != nullptr, false);
+  Object* copy = make(source->name_, parent, source->rect() != nullptr, isTemplate);
   copy->active_ = source->active_;
   copy->activeInScene_ = false;  // until the whole copy stands
   copy->layer_ = source->layer_;
@@ -187,7 +194,7 @@ Object* Scene::copyTree(const Object* source, Place* parent,
     copy->components_.push_back(c);
     pairs.emplace_back(from, c);
   }
-  for (const Place* child : source->place_->children_) copyTree(child->object(), copy->place_, pairs);
+  for (const Place* child : source->place_->children_) copyTree(child->object(), copy->place_, isTemplate, pairs);
   return copy;
 }
 
@@ -284,7 +291,7 @@ void Scene::copyFields(const std::vector<std::pair<const Referable*, Referable*>
 Object* instantiate(const Object* source, Place* parent, const Vec3* worldPosition) {
   if (!source) throw NullReferenceError("There is nothing to make a copy of");
   std::vector<std::pair<const Referable*, Referable*>> pairs;
-  Object* copy = Scene::copyTree(source, parent, pairs);
+  Object* copy = Scene::copyTree(source, parent, false, pairs);
   Scene::copyFields(pairs);
   if (worldPosition) copy->place()->setWorldPosition(*worldPosition);
   Scene::current().refreshActive(copy);

@@ -34,6 +34,8 @@ class Scene {
 
   // An empty template object; fill it like any other. Its tree belongs to the caller, for good.
   static Object* createTemplate(std::string name, Place* parent, bool rectangle);
+  // A copy of a template as part of another one.
+  static Object* copyTemplate(const Object* source, Place* parent);
 
   // Runs game code called by the layer: an exception ends that call alone and is logged.
   template <class F>
@@ -68,7 +70,8 @@ class Scene {
 
   static void logFailure(const void* who);
   static Object* make(std::string name, Place* parent, bool rectangle, bool isTemplate);
-  static Object* copyTree(const Object* source, Place* parent, std::vector<std::pair<const Referable*, Referable*>>& pairs);
+  static Object* copyTree(const Object* source, Place* parent, bool isTemplate,
+                          std::vector<std::pair<const Referable*, Referable*>>& pairs);
   static void copyFields(const std::vector<std::pair<const Referable*, Referable*>>& pairs);
 
   void enter(Component* c);   // into the call lists

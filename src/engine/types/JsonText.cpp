@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 #include "engine/core/Errors.h"
 
@@ -69,7 +70,7 @@ class Reader {
           std::string key = text();
           if (table->has(key)) fail(fmt::format("the key \"{}\" stands twice", key));
           expect(':');
-          table->set(std::move(key), value(depth + 1));
+          table->take(std::move(key), value(depth + 1));
         } while (take(','));
         expect('}');
         return table;
@@ -183,6 +184,114 @@ void appendUtf8(std::string& text, std::uint32_t code) {
     text += static_cast<char>(0x80 | (code >> 6 & 63));
     text += static_cast<char>(0x80 | (code & 63));
   }
+}
+
+namespace {
+
+void writeNumber(double n, std::string& to) {
+  if (!std::isfinite(n)) n = 0;  // no reader takes anything else back
+  char digits[40];
+  auto end = std::to_chars(digits, digits + sizeof digits, n, std::chars_format::general, 15).ptr;
+  for (char* c = digits; c != end; ++c) to += *c == 'e' ? 'E' : *c;
+}
+
+void writeEscaped(std::uint32_t unit, std::string& to) {
+  static constexpr char hex[] = "0123456789abcdef";
+  to += "\\u";
+  for (int shift = 12; shift >= 0; shift -= 4) to += hex[unit >> shift & 15];
+}
+
+void writeText(std::string_view text, std::string& to) {
+  to += '"';
+  for (std::size_t i = 0; i < text.size();) {
+    auto c = static_cast<unsigned char>(text[i]);
+    if (c >= 0x20 && c < 0x7F) {
+      if (c == '"' || c == '\\') to += '\\';
+      to += text[i++];
+      continue;
+    }
+    if (c < 0x80) {
+      ++i;
+      switch (c) {
+        case '\b': to += "\\b"; break;
+        case '\t': to += "\\t"; break;
+        case '\n': to += "\\n"; break;
+        case '\f': to += "\\f"; break;
+        case '\r': to += "\\r"; break;
+        default: writeEscaped(c, to);
+      }
+      continue;
+    }
+    std::uint32_t code = takeUtf8(text, i);
+    if (code >= 0x10000) {
+      writeEscaped(0xD800 + ((code - 0x10000) >> 10), to);
+      writeEscaped(0xDC00 + ((code - 0x10000) & 1023), to);
+    } else {
+      writeEscaped(code, to);
+    }
+  }
+  to += '"';
+}
+
+}  // namespace
+
+std::uint32_t takeUtf8(std::string_view text, std::size_t& at) {
+  auto c = static_cast<unsigned char>(text[at++]);
+  if (c < 0x80) return c;
+  int more = c >= 0xF0 && c < 0xF5 ? 3 : c >= 0xE0 && c < 0xF0 ? 2 : c >= 0xC2 && c < 0xE0 ? 1 : 0;
+  if (!more) return 0xFFFD;
+  std::uint32_t code = c & (0x3F >> more);
+  for (int i = 0; i < more; ++i) {
+    if (at >= text.size() || (static_cast<unsigned char>(text[at]) & 0xC0) != 0x80) return 0xFFFD;
+    code = code << 6 | (static_cast<unsigned char>(text[at++]) & 0x3F);
+  }
+  static constexpr std::uint32_t least[] = {0, 0x80, 0x800, 0x10000};
+  return code < least[more] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000) ? 0xFFFD : code;
+}
+
+void writeJson(const Value& value, std::string& to, bool pretty, int indent, int level) {
+  auto line = [&](int at) {
+    if (pretty) to += '\n', to.append(static_cast<std::size_t>(at * indent), ' ');
+  };
+  if (value.isNull()) {
+    to += "null";
+  } else if (const bool* b = value.asBool()) {
+    to += *b ? "true" : "false";
+  } else if (const std::int64_t* i = value.asInteger()) {
+    to += std::to_string(*i);
+  } else if (const double* d = value.asDouble()) {
+    writeNumber(*d, to);
+  } else if (const std::string* text = value.asText()) {
+    writeText(*text, to);
+  } else if (const Table* table = value.asTable()) {
+    to += '{';
+    bool first = true;
+    for (const auto& [key, member] : *table) {
+      if (!std::exchange(first, false)) to += ',';
+      line(level + 1);
+      writeText(key, to);
+      to += pretty ? ": " : ":";
+      writeJson(member, to, pretty, indent, level + 1);
+    }
+    line(level);
+    to += '}';
+  } else if (const List* list = value.asList()) {
+    to += '[';
+    bool first = true;
+    for (const Value& element : *list) {
+      if (!std::exchange(first, false)) to += ',';
+      line(level + 1);
+      writeJson(element, to, pretty, indent, level + 1);
+    }
+    if (!first) line(level);
+    to += ']';
+  }
+}
+
+std::string writeJson(const Value& value, bool pretty, int indent) {
+  std::string text;
+  writeJson(value, text, pretty, indent, 0);
+  return text;
 }
 
 Value readJson(std::string_view text, std::string_view file) { return Reader(text, file).document(); }

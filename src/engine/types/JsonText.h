@@ -12,7 +12,14 @@ namespace engine {
 // names `file`, line and column. (Stored and received documents go through the game's lenient MiniJSON.)
 Value readJson(std::string_view text, std::string_view file);
 
+// Compact, or with `indent` spaces a level when pretty. Numbers keep 15 digits; everything but plain ASCII is
+// escaped.
+std::string writeJson(const Value& value, bool pretty = false, int indent = 2);
+void writeJson(const Value& value, std::string& to, bool pretty, int indent, int level);
+
 // Lone surrogates and anything beyond Unicode become U+FFFD.
 void appendUtf8(std::string& text, std::uint32_t code);
+// The code point at `at`, which moves behind it; U+FFFD for bytes that are no UTF-8.
+std::uint32_t takeUtf8(std::string_view text, std::size_t& at);
 
 }  // namespace engine

@@ -97,9 +97,9 @@ Value* Table::find(std::string_view key) {
   return found == index_->places.end() ? nullptr : &entries_[found->second].second;
 }
 
-Value& Table::set(std::string_view key, Value value) { return set(std::string(key), std::move(value)); }
+Value& Table::set(std::string_view key, Value value) { return take(std::string(key), std::move(value)); }
 
-Value& Table::set(std::string&& key, Value value) {
+Value& Table::take(std::string&& key, Value value) {
   if (Value* old = find(key)) return *old = std::move(value);
   if (index_) index_->add(key, entries_.size());
   return entries_.emplace_back(std::move(key), std::move(value)).second;

@@ -88,7 +88,7 @@ class Table {
   bool has(std::string_view key) const { return find(key) != nullptr; }
   // Replaces the value of a key that is there already.
   Value& set(std::string_view key, Value value);
-  Value& set(std::string&& key, Value value);
+  Value& take(std::string&& key, Value value);  // the same, without copying the key
   bool erase(std::string_view key);
   void clear();
   std::size_t size() const { return entries_.size(); }

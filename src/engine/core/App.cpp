@@ -1,0 +1,304 @@
+#include "engine/core/App.h"
+
+#include <SDL.h>
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <mutex>
+#include <thread>
+
+#include "engine/core/Errors.h"
+#include "engine/core/Window.h"
+#include "engine/core/Workers.h"
+#include "engine/input/Input.h"
+#include "engine/resources/Resources.h"
+#include "engine/scene/Scene.h"
+#include "engine/storage/Storage.h"
+
+namespace engine {
+namespace {
+
+struct Part {
+  int order;
+  std::string_view name;
+  void (*call)();
+};
+
+std::vector<Part>& partsOf(int list) {
+  static std::vector<Part> lists[16];
+  return lists[list];
+}
+
+bool insert(std::vector<Part>& list, Part part) {
+  auto before = [](const Part& a, const Part& b) { return std::tie(a.order, a.name) < std::tie(b.order, b.name); };
+  list.insert(std::upper_bound(list.begin(), list.end(), part, before), part);
+  return true;
+}
+
+void callAll(const std::vector<Part>& list) {
+  for (const Part& p : list) Scene::guarded(nullptr, p.call);
+}
+
+constexpr int momentsFrom = 10;
+
+std::mutex messagesGuard;
+std::vector<std::function<void()>> messages;
+
+std::vector<std::function<void()>> takeMessages() {
+  std::lock_guard lock(messagesGuard);
+  return std::exchange(messages, {});
+}
+
+double steadySeconds() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+}  // namespace
+
+App& App::current() {
+  static App* app = new App;
+  return *app;
+}
+App::App() = default;
+App::~App() = default;
+
+bool App::join(Phase phase, int order, const char* name, void (*part)()) {
+  return insert(partsOf(static_cast<int>(phase)), {order, name, part});
+}
+bool App::onLoad(LoadMoment moment, int order, const char* name, void (*hook)()) {
+  return insert(partsOf(momentsFrom + static_cast<int>(moment)), {order, name, hook});
+}
+void App::runParts(Phase phase) { callAll(partsOf(static_cast<int>(phase))); }
+void App::runHooks(LoadMoment moment) { callAll(partsOf(momentsFrom + static_cast<int>(moment))); }
+
+void App::post(std::function<void()> message) {
+  std::lock_guard lock(messagesGuard);
+  messages.push_back(std::move(message));
+}
+
+void App::start(Options options) {
+  options_ = std::move(options);
+  static Environment::Use* use = new Environment::Use(environment_);  // the main thread's own from now on
+  (void)use;
+  if (!options_.offscreen) {
+    window_ = Window::open(options_.width ? options_.width : 540, options_.height ? options_.height : 960, true);
+    if (!window_)
+      throw InputOutputError("There is no display to open a window on. Without one, start with --offscreen.");
+    window_->pixelSize(width_, height_);
+  } else {
+    width_ = options_.width ? options_.width : 1080;
+    height_ = options_.height ? options_.height : 1920;
+  }
+  std::uint64_t seed = options_.seed ? options_.seed : options_.offscreen ? 1 : static_cast<std::uint64_t>(environment_.utc().ticks);
+  environment_.random.seed(seed);
+  environment_.fixedStep = nextFixedStep_ = 1.0f / 60;
+  environment_.frameNumber = 0;
+  environment_.now = environment_.sinceScene = environment_.real = owed_ = fixedNow_ = 0;
+  quitting_ = paused_ = false;
+  started_ = true;
+  if (options_.offscreen) {
+    // Virtual time: the wall clock starts where the system's is and then follows the frames.
+    DateTime start = environment_.utc();
+    environment_.utc = [this, start] {
+      return DateTime{start.ticks + static_cast<std::int64_t>(environment_.real * 1e7), DateTime::Kind::Utc};
+    };
+  }
+  resources::open(options_.content);
+  storage::open(options_.storage);
+  runHooks(LoadMoment::Start);
+  runHooks(LoadMoment::BeforeFirstScene);
+  loadScene();
+  runHooks(LoadMoment::AfterFirstScene);
+}
+
+void App::loadScene() {
+  if (options_.scene.empty()) return;
+  Scene::guarded(nullptr, [&] { resources::loadScene(options_.scene); });
+}
+
+void App::resize(int width, int height) { width_ = width, height_ = height; }
+
+void App::setFixedStep(float seconds) {
+  if (!(seconds > 0) || !std::isfinite(seconds))
+    return logError(fmt::format("A fixed step of {} seconds makes no sense", seconds));
+  nextFixedStep_ = seconds;
+}
+
+void App::setPaused(bool paused) {
+  if (paused_ == paused) return;
+  paused_ = paused;
+  Scene::current().tellPaused(paused);
+  Scene::guarded(nullptr, [&] { pausedChanged(paused); });
+  if (paused)
+    storage::saveToDisk();
+  else
+    Scene::guarded(nullptr, [&] { resumed(); });
+}
+
+void App::frame(double elapsed) {
+  Scene& scene = Scene::current();
+  Environment& e = environment_;
+  for (auto& message : takeMessages()) Scene::guarded(nullptr, message);
+  runParts(Phase::Deliver);
+
+  if (window_) {
+    window_->pump([this](const SDL_Event& event) {
+      using K = input::Happening::Kind;
+      int wide = 1, high = 1;
+      SDL_GetWindowSize(static_cast<SDL_Window*>(window_->window), &wide, &high);
+      float scale = static_cast<float>(width_) / static_cast<float>(std::max(1, wide));
+      auto at = [&](int x, int y) { return Vec2{static_cast<float>(x) * scale, static_cast<float>(height_) - static_cast<float>(y) * scale}; };
+      switch (event.type) {
+        case SDL_QUIT: quit(); break;
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP: {
+          int button = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
+          input::happen({event.type == SDL_MOUSEBUTTONDOWN ? K::Press : K::Release, at(event.button.x, event.button.y), button, {}});
+          break;
+        }
+        case SDL_MOUSEMOTION: input::happen({K::Move, at(event.motion.x, event.motion.y), 0, {}}); break;
+        case SDL_MOUSEWHEEL:
+          input::happen({K::Scroll, {static_cast<float>(event.wheel.x), static_cast<float>(event.wheel.y)}, 0, {}});
+          break;
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP: {
+          Vec2 p{event.tfinger.x * static_cast<float>(width_), (1 - event.tfinger.y) * static_cast<float>(height_)};
+          K kind = event.type == SDL_FINGERDOWN ? K::FingerDown : event.type == SDL_FINGERUP ? K::FingerUp : K::FingerMove;
+          input::happen({kind, p, event.tfinger.fingerId, {}});
+          break;
+        }
+        case SDL_KEYDOWN:
+        case SDL_KEYUP:
+          if (!event.key.repeat)
+            input::happen({event.type == SDL_KEYDOWN ? K::KeyDown : K::KeyUp, {}, 0, SDL_GetKeyName(event.key.keysym.sym)});
+          break;
+        case SDL_WINDOWEVENT:
+          switch (event.window.event) {
+            case SDL_WINDOWEVENT_SIZE_CHANGED: window_->pixelSize(width_, height_); break;
+            case SDL_WINDOWEVENT_MINIMIZED:
+            case SDL_WINDOWEVENT_HIDDEN: setPaused(true); break;
+            case SDL_WINDOWEVENT_RESTORED:
+            case SDL_WINDOWEVENT_SHOWN: setPaused(false); break;
+            case SDL_WINDOWEVENT_FOCUS_GAINED: input::happen({K::Focus, {}, 1, {}}); break;
+            case SDL_WINDOWEVENT_FOCUS_LOST: input::happen({K::Focus, {}, 0, {}}); break;
+            default: break;
+          }
+          break;
+        default: break;
+      }
+    });
+  }
+  if (paused_) return;
+  ++e.frameNumber;
+  e.real += elapsed;
+  e.now += elapsed;
+  e.sinceScene += elapsed;
+  runParts(Phase::Sample);
+
+  // One step a frame while the screen keeps the pace: pieces move on fixed steps alone, and 59 or 61 of them
+  // in 60 frames would stutter.
+  e.fixedStep = nextFixedStep_;
+  int steps = 0;
+  if (std::fabs(elapsed - e.fixedStep) <= 0.002) {
+    steps = 1;
+    owed_ = 0;
+  } else {
+    owed_ = std::min(owed_ + elapsed, 0.25);
+    steps = static_cast<int>((owed_ + 1e-9) / e.fixedStep);
+    owed_ -= steps * static_cast<double>(e.fixedStep);
+  }
+  double frameNow = e.now;
+  e.delta = e.fixedStep;
+  for (int i = 0; i < steps; ++i) {
+    fixedNow_ += e.fixedStep;
+    e.now = fixedNow_;
+    runParts(Phase::FixedStep);
+    scene.fixedStep();
+  }
+  e.now = frameNow;
+  e.delta = static_cast<float>(elapsed);
+
+  runParts(Phase::Frame);
+  scene.frame();
+  runParts(Phase::Players);
+  scene.late();
+  scene.removeDestroyed();
+  runParts(Phase::Layout);
+  scene.tellSizes();
+  if (window_) {
+    runParts(Phase::Draw);
+    window_->show();
+  }
+}
+
+void App::step(int frames) {
+  for (int i = 0; i < frames && !quitting_; ++i) {
+    workers::waitForNew();
+    frame(nextFixedStep_);
+  }
+}
+
+bool App::runUntil(const std::function<bool()>& condition, int mostFrames) {
+  for (int i = 0; i < mostFrames; ++i) {
+    if (condition()) return true;
+    step();
+  }
+  return condition();
+}
+
+int App::run() {
+  double last = steadySeconds(), played = 0;
+  while (!quitting_ && (options_.seconds <= 0 || played < options_.seconds)) {
+    if (options_.offscreen) {
+      step();
+      played += environment_.delta;
+      continue;
+    }
+    double now = steadySeconds(), elapsed = now - last;
+    // Without a display's pace (or faster than 60 a second) the loop keeps its own.
+    if (elapsed < 1.0 / 62) {
+      std::this_thread::sleep_for(std::chrono::duration<double>(1.0 / 60 - elapsed));
+      now = steadySeconds(), elapsed = now - last;
+    }
+    last = now;
+    frame(paused_ ? 0 : elapsed);
+    played += elapsed;
+    if (paused_) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  }
+  int code = 0;
+  if (!options_.picture.empty()) {
+    try {
+      if (!takePicture) throw InputOutputError("There is no drawing to take a picture of");
+      takePicture(options_.picture, width_, height_);
+    } catch (...) {
+      logCurrentException("picture");
+      code = 1;
+    }
+  }
+  Scene::guarded(nullptr, [&] { quittingNow(); });
+  runParts(Phase::Quit);
+  Scene::current().clear();
+  storage::saveToDisk();
+  return code;
+}
+
+void App::reset() {
+  Scene::current().clear();
+  takeMessages();
+  runHooks(LoadMoment::Reset);
+  pausedChanged.clear(), quittingNow.clear(), resumed.clear();
+  environment_.logged.clear();
+  started_ = false;
+}
+
+bool haveDrawingContext() {
+  static std::unique_ptr<App::Window> hidden;
+  if (!App::current().options().offscreen) return true;
+  if (!hidden) hidden = App::Window::open(64, 64, false);
+  return hidden != nullptr;
+}
+
+}  // namespace engine

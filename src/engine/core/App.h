@@ -1,0 +1,103 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/core/Environment.h"
+
+namespace engine {
+
+// The parts of a frame, in this order.
+enum class Phase : std::uint8_t {
+  Deliver,    // posted messages; finished requests and loads turn done
+  Sample,     // window events, input, clocks
+  FixedStep,  // before each round of fixedStep callbacks
+  Frame,      // before the frame callbacks
+  Players,    // clips, animators, skeletons, particles
+  Layout,     // after removal: canvas rectangles and meshes
+  Draw,
+  Quit,
+};
+
+// When the layer's modules and the game set themselves up.
+enum class LoadMoment : std::uint8_t { Start, BeforeFirstScene, AfterFirstScene, Reset };
+
+// The running program: its window, its clock and the order of a frame. Without a window it is the same
+// program: every frame then advances exactly one fixed step, and only the drawing is left out.
+class App {
+ public:
+  struct Options {
+    bool offscreen = false;
+    int width = 0, height = 0;    // pixels; 0: 540 x 960 in a window, 1080 x 1920 without one
+    double seconds = 0;           // of game time, then quit; 0: until closed
+    std::string picture;          // written at the end
+    std::string scene;            // the start-up scene; empty: the project's
+    int level = 0;
+    std::uint64_t seed = 0;       // 0: from the clock, or 1 without a window
+    std::string content;          // the folder with `resources` and `streaming`; empty: found by itself
+    std::string storage;          // where the player's data lie; empty: the user's folder for such data
+  };
+
+  static App& current();
+
+  void start(Options options);
+  int run();  // start must have been called; gives the exit code
+  void step(int frames = 1);
+  bool runUntil(const std::function<bool()>& condition, int mostFrames);
+  // Ends all scenes and process-wide state, so that another game can start in this process.
+  void reset();
+
+  const Options& options() const { return options_; }
+  bool started() const { return started_; }
+  int width() const { return width_; }
+  int height() const { return height_; }
+  void resize(int width, int height);
+  void quit() { quitting_ = true; }
+  bool quitting() const { return quitting_; }
+  void setPaused(bool paused);
+  // A new value holds from the next step; one that makes no sense is refused with a log line.
+  void setFixedStep(float seconds);
+
+  // Runs on the main thread at the start of a later frame; callable from any thread.
+  void post(std::function<void()> message);
+
+  // Draws the present state into a PNG file; the drawing module sets it.
+  std::function<void(const std::string& file, int width, int height)> takePicture;
+
+  Event<bool> pausedChanged;
+  Event<> quittingNow;
+  Event<> resumed;  // back in front after a pause, or after a screen of the device
+
+  // A module of the layer joins the frame: parts of one phase run by order, then name.
+  static bool join(Phase phase, int order, const char* name, void (*part)());
+  static bool onLoad(LoadMoment moment, int order, const char* name, void (*hook)());
+  void runHooks(LoadMoment moment);
+
+  struct Window;
+
+ private:
+  App();
+  ~App();
+  void frame(double elapsed);
+  void runParts(Phase phase);
+  void loadScene();
+
+  Environment environment_;
+  Options options_;
+  std::unique_ptr<Window> window_;
+  int width_ = 1080, height_ = 1920;
+  double owed_ = 0, fixedNow_ = 0;
+  float nextFixedStep_ = 1.0f / 60;
+  bool started_ = false, quitting_ = false, paused_ = false;
+};
+
+}  // namespace engine
+
+// FRAME_PART(Players, 10, advanceClips): calls a plain function in that phase of every frame.
+#define FRAME_PART(phase, order, function) \
+  [[maybe_unused]] static const bool function##Joined = ::engine::App::join(::engine::Phase::phase, order, #function, function);
+#define LOAD_HOOK(moment, order, function)         \
+  [[maybe_unused]] static const bool function##Hooked = \
+      ::engine::App::onLoad(::engine::LoadMoment::moment, order, #function, function);

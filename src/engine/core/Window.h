@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/core/App.h"
+
+union SDL_Event;
+
+namespace engine {
+
+// The system's window with its drawing context; only the layer itself includes this. Without a display it can
+// still give a context for pictures.
+struct App::Window {
+  // Null when the system has no display to open it on.
+  static std::unique_ptr<Window> open(int width, int height, bool visible);
+  ~Window();
+  void pixelSize(int& width, int& height) const;
+  void show();  // what was drawn
+  void pump(const std::function<void(const SDL_Event&)>& handle);
+
+  void* window = nullptr;
+  void* context = nullptr;
+};
+
+// The drawing context, made when first asked for; false when there is none to be had.
+bool haveDrawingContext();
+
+}  // namespace engine

@@ -1,0 +1,170 @@
+#include "engine/resources/Bundle.h"
+
+#include <fmt/format.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/core/Errors.h"
+#include "engine/resources/Loaders.h"
+#include "engine/types/JsonText.h"
+
+namespace engine {
+namespace {
+
+std::string lower(std::string_view text) {
+  std::string result(text);
+  for (char& c : result)
+    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 32);
+  return result;
+}
+
+// A path that leads out of its bundle is refused: bundles come from outside.
+bool staysInside(std::string_view path) {
+  if (path.empty() || path[0] == '/' || path.find('\\') != path.npos || path.find('\0') != path.npos) return false;
+  for (std::size_t at = 0; at <= path.size();) {
+    std::size_t end = std::min(path.find('/', at), path.size());
+    if (path.substr(at, end - at) == "..") return false;
+    at = end + 1;
+  }
+  return true;
+}
+
+}  // namespace
+
+std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
+  std::error_code none;
+  if (!std::filesystem::exists(path, none)) return nullptr;
+  try {
+    auto bundle = std::make_shared<Bundle>();
+    bundle->file_ = path;
+    bundle->zip_ = !std::filesystem::is_directory(path, none);
+    std::string listFile = path + "/bundle.json";
+    Value list = readJson(bundle->bytes("bundle.json"), listFile);
+    bundle->name_ = list["name"].text(resources::nameOf(path));
+    if (const List* assets = list["assets"].asList())
+      for (const Value& a : *assets) {
+        Entry e{a["name"].text(), a["path"].text(), {}, false};
+        if (e.name.empty() || !staysInside(e.path))
+          throw FormatError(fmt::format("{}: \"{}\" at \"{}\" is no asset of a bundle", listFile, e.name, e.path));
+        bundle->entries_.push_back(std::move(e));
+      }
+    if (const List* scenes = list["scenes"].asList())
+      for (const Value& s : *scenes) bundle->scenes_.push_back(s.text());
+    return bundle;
+  } catch (const std::exception&) {
+    logError(describe(std::current_exception()));
+    return nullptr;
+  }
+}
+
+std::string Bundle::bytes(const std::string& path) const {
+  if (zip_) return ZipFile(resources::readFile(file_), file_).read(path);
+  return resources::readFile(file_ + "/" + path);
+}
+
+const Bundle::Entry* Bundle::find(std::string_view name) const {
+  std::string wanted = lower(name);
+  for (const Entry& e : entries_)
+    if (lower(e.name) == wanted || lower(e.path) == wanted) return &e;
+  return nullptr;
+}
+
+void* Bundle::load(std::string_view name, const std::type_info& wanted) {
+  const Entry* entry = find(name);
+  return entry ? loadEntry(const_cast<Entry&>(*entry), wanted) : nullptr;
+}
+
+void* Bundle::loadEntry(Entry& entry, const std::type_info& wanted) {
+  if (!entry.tried) {
+    entry.tried = true;
+    try {
+      std::string file = file_ + "/" + entry.path;
+      const resources::FileKind* kind = resources::kindOf(entry.path);
+      if (kind) entry.asset = kind->load(bytes(entry.path), file, entry.name);
+    } catch (const std::exception&) {
+      logError(describe(std::current_exception()));
+    }
+  }
+  return resources::as(entry.asset, wanted);
+}
+
+void Bundle::unload(bool withObjects) {
+  if (withObjects)
+    for (Entry& e : entries_) e.asset = {}, e.tried = false;
+}
+
+// --- zip ------------------------------------------------------------------------------------------------
+
+namespace {
+
+std::uint32_t number(const std::string& bytes, std::size_t at, int size) {
+  std::uint32_t n = 0;
+  for (int i = 0; i < size; ++i) n |= static_cast<std::uint32_t>(static_cast<unsigned char>(bytes[at + i])) << (8 * i);
+  return n;
+}
+
+constexpr std::uint32_t mostUnpacked = 512u << 20;
+
+}  // namespace
+
+ZipFile::ZipFile(std::string bytes, std::string file) : bytes_(std::move(bytes)), file_(std::move(file)) {
+  auto wrong = [&] { return InputOutputError(file_ + ": not a whole zip file"); };
+  constexpr std::size_t endSize = 22, entrySize = 46;
+  if (bytes_.size() < endSize) throw wrong();
+  std::size_t end = bytes_.size() - endSize, least = end > 65535 ? end - 65535 : 0;
+  while (number(bytes_, end, 4) != 0x06054B50) {
+    if (end == least) throw wrong();
+    --end;
+  }
+  std::size_t count = number(bytes_, end + 10, 2), at = number(bytes_, end + 16, 4);
+  for (std::size_t i = 0; i < count; ++i) {
+    if (at + entrySize > bytes_.size() || number(bytes_, at, 4) != 0x02014B50) throw wrong();
+    std::size_t nameSize = number(bytes_, at + 28, 2);
+    std::size_t next = at + entrySize + nameSize + number(bytes_, at + 30, 2) + number(bytes_, at + 32, 2);
+    if (next > bytes_.size()) throw wrong();
+    entries_.push_back({bytes_.substr(at + entrySize, nameSize), number(bytes_, at + 10, 2), number(bytes_, at + 20, 4),
+                        number(bytes_, at + 24, 4), number(bytes_, at + 16, 4), number(bytes_, at + 42, 4)});
+    at = next;
+  }
+}
+
+std::vector<std::string> ZipFile::names() const {
+  std::vector<std::string> names;
+  for (const Entry& e : entries_) names.push_back(e.name);
+  return names;
+}
+
+std::string ZipFile::read(std::string_view name) const {
+  auto e = std::find_if(entries_.begin(), entries_.end(), [&](const Entry& x) { return x.name == name; });
+  if (e == entries_.end()) throw InputOutputError(fmt::format("{}: holds no \"{}\"", file_, name));
+  auto wrong = [&] { return InputOutputError(fmt::format("{}: \"{}\" is broken", file_, name)); };
+  std::size_t at = e->offset;
+  if (at + 30 > bytes_.size() || number(bytes_, at, 4) != 0x04034B50) throw wrong();
+  at += 30 + number(bytes_, at + 26, 2) + number(bytes_, at + 28, 2);
+  if (at > bytes_.size() || e->packed > bytes_.size() - at || e->size > mostUnpacked) throw wrong();
+  std::string result;
+  if (e->method == 0) {
+    if (e->size != e->packed) throw wrong();
+    result = bytes_.substr(at, e->size);
+  } else if (e->method == 8) {
+    result.resize(e->size);
+    z_stream z{};
+    if (inflateInit2(&z, -MAX_WBITS) != Z_OK) throw wrong();
+    z.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes_.data() + at));
+    z.avail_in = e->packed;
+    z.next_out = reinterpret_cast<Bytef*>(result.data());
+    z.avail_out = e->size;
+    int outcome = inflate(&z, Z_FINISH);
+    bool whole = outcome == Z_STREAM_END && z.total_out == e->size;
+    inflateEnd(&z);
+    if (!whole) throw wrong();
+  } else {
+    throw wrong();
+  }
+  if (crc32(0, reinterpret_cast<const Bytef*>(result.data()), static_cast<uInt>(result.size())) != e->crc) throw wrong();
+  return result;
+}
+
+}  // namespace engine

@@ -1,0 +1,263 @@
+#include "engine/resources/Resources.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "engine/core/Errors.h"
+#include "engine/resources/Authored.h"
+#include "engine/resources/Loaders.h"
+#include "engine/scene/Scene.h"
+#include "engine/types/JsonText.h"
+#include "engine/types/TypeName.h"
+
+namespace engine {
+
+void AssetBase::throwNone() { throw NullReferenceError("A resource that is not there was used"); }
+
+namespace resources {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::vector<FileKind>& kinds() {
+  static std::vector<FileKind> all;
+  return all;
+}
+
+struct Entry {
+  std::string file;
+  const FileKind* kind = nullptr;
+  std::function<Loaded()> make;  // of a virtual asset
+  const std::type_info* makes = nullptr;
+  Loaded asset;
+  bool tried = false, loading = false;
+};
+
+struct Store {
+  std::string folder;
+  std::map<std::string, std::vector<std::unique_ptr<Entry>>, std::less<>> entries;
+  std::map<std::string, std::vector<Ref<Object>>, std::less<>> scenes;
+};
+
+Store& store() {
+  static Store* s = new Store;
+  return *s;
+}
+
+std::string findContent() {
+  std::error_code none;
+  fs::path program = fs::read_symlink("/proc/self/exe", none).parent_path();
+  for (const fs::path& start : {program, fs::current_path(none)})
+    for (fs::path at = start; !at.empty(); at = at.parent_path()) {
+      for (const char* name : {"content", "build/content"})
+        if (fs::exists(at / name / "resources", none)) return (at / name).string();
+      if (at == at.parent_path()) break;
+    }
+  return "assets";
+}
+
+void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
+  if (!e.tried) {
+    if (e.loading) throw FormatError(fmt::format("{}: refers to itself", e.file));
+    e.loading = true;
+    try {
+      e.asset = e.make ? e.make() : e.kind->load(readFile(e.file), e.file, std::string(path));
+    } catch (const std::exception&) {
+      logError(describe(std::current_exception()));
+    }
+    e.loading = false;
+    e.tried = true;
+  }
+  return as(e.asset, wanted);
+}
+
+// Could this file hold what is wanted? Avoids loading a sound to find a picture.
+bool mayHold(const Entry& e, const std::type_info& wanted) {
+  const std::type_info* makes = e.make ? e.makes : e.kind->makes;
+  if (!makes || types::isKind(*makes, wanted)) return true;
+  return *makes == typeid(Object);  // a template, for one of its components
+}
+
+}  // namespace
+
+bool addLoader(const char* ending, const std::type_info* makes, Loader loader) {
+  kinds().push_back({ending, makes, std::move(loader)});
+  return true;
+}
+
+const FileKind* kindOf(std::string_view file) {
+  const FileKind* best = nullptr;
+  for (const FileKind& k : kinds())
+    if (file.ends_with(k.ending) && (!best || k.ending.size() > best->ending.size())) best = &k;
+  return best;
+}
+
+void* as(const Loaded& asset, const std::type_info& wanted) {
+  if (!asset.object) return nullptr;
+  void* at = asset.object.get();
+  if (types::isKind(*asset.type, wanted, &at)) return at;
+  if (*asset.type != typeid(Object)) return nullptr;
+  for (Component* c : static_cast<Object*>(asset.object.get())->components()) {
+    void* component = dynamic_cast<void*>(c);
+    if (types::isKind(typeid(*c), wanted, &component)) return component;
+  }
+  return nullptr;
+}
+
+void open(const std::string& wanted) {
+  Store& s = store();
+  std::string folder = wanted.empty() ? findContent() : wanted;
+  if (folder == s.folder) return;
+  s.folder = folder;
+  s.entries.clear();
+  std::error_code fault;
+  fs::path root = fs::path(folder) / "resources";
+  for (fs::recursive_directory_iterator at(root, fault), end; !fault && at != end; at.increment(fault)) {
+    if (!at->is_regular_file(fault)) continue;
+    std::string path = at->path().lexically_relative(root).generic_string();
+    const FileKind* kind = kindOf(path);
+    if (!kind) continue;
+    std::string name = path.substr(0, path.size() - kind->ending.size());
+    auto& list = s.entries[name];
+    auto e = std::make_unique<Entry>();
+    e->file = at->path().string(), e->kind = kind;
+    list.insert(std::upper_bound(list.begin(), list.end(), e, [](auto& a, auto& b) { return a->file < b->file; }), std::move(e));
+  }
+  if (s.entries.empty()) logError(fmt::format("There are no resources in \"{}\"", root.string()));
+}
+
+const std::string& folder() { return store().folder; }
+std::string streamingFolder() { return store().folder + "/streaming"; }
+
+void addVirtual(std::string path, const std::type_info& makes, std::function<Loaded()> make) {
+  auto e = std::make_unique<Entry>();
+  e->file = path, e->make = std::move(make), e->makes = &makes;
+  store().entries[std::move(path)].push_back(std::move(e));
+}
+
+void* load(std::string_view path, const std::type_info& wanted) {
+  auto found = store().entries.find(path);
+  if (found == store().entries.end()) return nullptr;
+  for (const auto& e : found->second)
+    if (mayHold(*e, wanted))
+      if (void* asset = loadEntry(*e, path, wanted)) return asset;
+  return nullptr;
+}
+
+std::vector<std::pair<std::string, void*>> loadAll(std::string_view folder, const std::type_info& wanted) {
+  std::vector<std::pair<std::string, void*>> found;
+  std::string prefix = folder.empty() || folder.ends_with('/') ? std::string(folder) : std::string(folder) + "/";
+  auto& entries = store().entries;
+  for (auto at = entries.lower_bound(prefix); at != entries.end() && at->first.starts_with(prefix); ++at)
+    if (void* asset = load(at->first, wanted)) found.emplace_back(at->first, asset);
+  return found;
+}
+
+bool exists(std::string_view path) { return store().entries.contains(path); }
+
+std::string nameOf(std::string_view path) {
+  path = path.substr(path.rfind('/') + 1);
+  return std::string(path.substr(0, path.find('.')));
+}
+
+std::string readFile(const std::string& file) {
+  std::ifstream in(file, std::ios::binary | std::ios::ate);
+  if (!in) throw InputOutputError(file + ": can't be read");
+  std::string bytes(static_cast<std::size_t>(in.tellg()), '\0');
+  in.seekg(0);
+  if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size()))) throw InputOutputError(file + ": can't be read");
+  return bytes;
+}
+
+// --- kinds that belong to no other module ---------------------------------------------------------------
+
+namespace {
+
+Loaded loadTemplate(const std::string& bytes, const std::string& file, const std::string& path) {
+  Value tree = readJson(bytes, file);
+  if (Table* t = tree.asTable(); t && !t->has("name")) t->set("name", nameOf(path));
+  // Templates live as long as the program: references into them are never checked.
+  return {std::shared_ptr<void>(authored::readTemplate(tree, file), [](void*) {}), &typeid(Object)};
+}
+ASSET_LOADER(template, ".template.json", Object, loadTemplate)
+
+struct SceneAsset {
+  std::vector<Object*> objects;
+};
+
+Loaded loadSceneFile(const std::string& bytes, const std::string& file, const std::string&) {
+  Value scene = readJson(bytes, file);
+  if (!scene["objects"].asList()) throw FormatError(file + ": a list \"objects\" is wanted");
+  auto asset = std::make_shared<SceneAsset>();
+  for (const Value& tree : *scene["objects"].asList()) asset->objects.push_back(authored::readTemplate(tree, file));
+  return loaded(asset);
+}
+ASSET_LOADER(scene, ".scene.json", SceneAsset, loadSceneFile)
+
+Loaded loadSettings(const std::string& bytes, const std::string& file, const std::string&) {
+  Value from = readJson(bytes, file);
+  const TypeEntry* type = types::find(from["type"].text());
+  if (!type || !type->create || !type->fields)
+    throw FormatError(fmt::format("{}: there is no type \"{}\"", file, from["type"].text()));
+  std::shared_ptr<void> asset = types::createShared(*type, *type->info);
+  authored::read(asset.get(), type->fields, from, file, {"type"});
+  if (auto* after = types::castTo<IAfterLoad>(*type->info, asset.get())) after->loaded();
+  return {asset, type->info};
+}
+[[maybe_unused]] const bool settingsLoader = addLoader(".asset.json", nullptr, loadSettings);
+
+Loaded loadText(const std::string& bytes, const std::string&, const std::string&) {
+  auto asset = std::make_shared<TextAsset>();
+  asset->text = bytes;
+  return loaded(asset);
+}
+ASSET_LOADER(json, ".json", TextAsset, loadText)
+ASSET_LOADER(txt, ".txt", TextAsset, loadText)
+ASSET_LOADER(bytes, ".bytes", TextAsset, loadText)
+
+struct Done final : Operation {
+  std::string failure;
+  bool done() const override { return true; }
+  std::string error() const override { return failure; }
+};
+
+}  // namespace
+
+void loadScene(std::string_view name) {
+  auto* scene = load<SceneAsset>(fmt::format("Scenes/{}", name));
+  if (!scene) throw InputOutputError(fmt::format("There is no scene \"{}\"", name));
+  Scene& live = Scene::current();
+  std::string before = std::exchange(live.buildingScene, std::string(name));
+  std::vector<Ref<Object>> made;
+  for (Object* o : scene->objects) made.push_back(instantiate(o));
+  live.buildingScene = before;
+  auto& list = store().scenes[std::string(name)];
+  list.insert(list.end(), made.begin(), made.end());
+}
+
+std::shared_ptr<Operation> loadSceneOperation(std::string_view name) {
+  auto operation = std::make_shared<Done>();
+  try {
+    loadScene(name);
+  } catch (const std::exception& e) {
+    operation->failure = e.what();
+    logError(e.what());
+  }
+  return operation;
+}
+
+void unloadScene(std::string_view name) {
+  auto found = store().scenes.find(name);
+  if (found == store().scenes.end()) return;
+  for (const Ref<Object>& o : found->second) destroy(o.get());
+  store().scenes.erase(found);
+}
+
+bool sceneLoaded(std::string_view name) { return store().scenes.contains(name); }
+
+}  // namespace resources
+}  // namespace engine

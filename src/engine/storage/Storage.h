@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/types/Value.h"
+
+// What the player's device keeps between runs: one store of keys and values.
+namespace engine::storage {
+
+// `folder`: where it lies; empty: the user's folder for application data.
+void open(const std::string& folder);
+const std::string& persistentFolder();
+
+// An entry of another kind gives the default.
+std::int32_t getInt(std::string_view key, std::int32_t otherwise = 0);
+float getFloat(std::string_view key, float otherwise = 0);
+std::string getText(std::string_view key, std::string_view otherwise = {});
+void setInt(std::string_view key, std::int32_t value);
+void setFloat(std::string_view key, float value);
+void setText(std::string_view key, std::string value);
+bool has(std::string_view key);
+void erase(std::string_view key);
+void eraseAll();
+Value exportAll();
+
+// Writes at once, if anything changed. A program killed at any moment leaves the old file or the new one.
+bool saveToDisk();
+
+// Replaces a file as a whole: temporary file, flush, rename.
+void replaceFile(const std::string& file, std::string_view bytes);
+
+}  // namespace engine::storage

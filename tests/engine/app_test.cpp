@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "engine/core/App.h"
+#include "engine/core/Workers.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
+#include "support/Folder.h"
+#include "support/LogCatcher.h"
+
+namespace {
+
+using namespace engine;
+
+struct Watcher : Component {
+  std::string story;
+  void fixedStep() override {
+    EXPECT_EQ(environment().delta, environment().fixedStep);
+    story += input::primaryWentDown() ? 'S' : 's';
+  }
+  void frame() override { story += input::primaryWentDown() ? 'F' : input::primaryWentUp() ? 'U' : 'f'; }
+};
+
+class AppTest : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    folder.write("resources/a.txt", "a");
+    App::Options options;
+    options.offscreen = true;
+    options.content = folder.path(), options.storage = folder.path();
+    app.start(options);
+  }
+  void TearDown() override { app.reset(); }
+  Folder folder;
+  LogCatcher log;
+  App& app = App::current();
+};
+
+TEST_F(AppTest, APressIsSeenByOneFrameAndOneStepAndATapByTwoFrames) {
+  auto* w = Object::create("w")->add<Watcher>();
+  app.step();
+  input::happen({input::Happening::Kind::Press, {3, 4}, 0, {}});
+  input::happen({input::Happening::Kind::Release, {3, 4}, 0, {}});
+  app.step(3);
+  EXPECT_EQ(w->story, "sfSFsUsf");
+  EXPECT_EQ(input::pointer(), Vec2(3, 4));
+  EXPECT_EQ(environment().frameNumber, 4);
+}
+
+TEST_F(AppTest, OnlyTheFirstFingerCountsUnlessAllAreAllowed) {
+  using K = input::Happening::Kind;
+  input::happen({K::FingerDown, {1, 1}, 77, {}});
+  input::happen({K::FingerDown, {2, 2}, 78, {}});
+  app.step();
+  ASSERT_EQ(input::touches().size(), 1u);
+  EXPECT_TRUE(input::primaryWentDown());
+  input::happen({K::FingerUp, {1, 1}, 77, {}});
+  app.step();
+  EXPECT_EQ(input::touches()[0].phase, input::Touch::Phase::Ended);
+  app.step();
+  EXPECT_TRUE(input::touches().empty());
+}
+
+TEST_F(AppTest, MessagesAndWorkArriveInALaterFrame) {
+  bool told = false;
+  auto work = workers::run([&] { app.post([&] { told = true; }); });
+  auto failing = workers::run([] { throw std::runtime_error("broken"); });
+  app.step();
+  EXPECT_TRUE(work->done());
+  EXPECT_TRUE(told);
+  EXPECT_THROW(failing->check(), std::runtime_error);
+}
+
+TEST_F(AppTest, RefusesSenselessSteps) {
+  app.setFixedStep(0);
+  app.setFixedStep(-1);
+  EXPECT_EQ(log.count(LogType::Error), 2);
+  app.setFixedStep(0.02f);
+  app.step();
+  EXPECT_EQ(environment().delta, 0.02f);
+  app.setFixedStep(1.0f / 60);
+}
+
+}  // namespace

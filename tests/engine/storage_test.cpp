@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include "engine/storage/Codecs.h"
+#include "engine/storage/Storage.h"
+#include "support/Folder.h"
+#include "support/LogCatcher.h"
+
+namespace {
+
+using namespace engine;
+
+TEST(Storage, KeepsEveryKindOfEntryOverARestart) {
+  Folder folder;
+  storage::open(folder.path());
+  storage::setInt("i", -7), storage::setFloat("f", 2), storage::setText("t", "é\n"), storage::setInt("gone", 1);
+  storage::erase("gone");
+  EXPECT_TRUE(storage::saveToDisk());
+  storage::open(folder.path());
+  EXPECT_EQ(storage::getInt("i"), -7);
+  EXPECT_EQ(storage::getFloat("f"), 2);
+  EXPECT_EQ(storage::getInt("f", 5), 5) << "another kind gives the default";
+  EXPECT_EQ(storage::getText("t"), "é\n");
+  EXPECT_FALSE(storage::has("gone"));
+}
+
+TEST(Storage, IsNeverBrokenByAKill) {
+  Folder folder;
+  for (int round = 0; round < 20; ++round) {
+    pid_t child = fork();
+    if (child == 0) {
+      storage::open(folder.path());
+      for (int i = 0;; ++i) {
+        storage::setText("a", std::string(200000, static_cast<char>('a' + i % 26)));
+        storage::setInt("n", i);
+        storage::saveToDisk();
+      }
+    }
+    usleep(static_cast<unsigned>(3000 + round * 1700));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    LogCatcher log;
+    storage::open(folder.path());
+    EXPECT_EQ(log.lines.size(), 0u);
+    std::string text = storage::getText("a");
+    if (!text.empty()) EXPECT_EQ(text, std::string(200000, static_cast<char>('a' + storage::getInt("n") % 26)));
+  }
+}
+
+TEST(Storage, SetsABrokenFileAside) {
+  Folder folder;
+  folder.write("store.json", "{\"a\":");
+  LogCatcher log;
+  storage::open(folder.path());
+  EXPECT_EQ(log.count(LogType::Error), 1);
+  EXPECT_TRUE(std::filesystem::exists(folder.path() + "/store.json.broken"));
+}
+
+TEST(Codecs, GiveKnownValuesAndComeBack) {
+  using namespace codecs;
+  EXPECT_EQ(toHex(md5("abc")), "900150983cd24fb0d6963f7d28e17f72");
+  EXPECT_EQ(toHex(sha1("abc")), "a9993e364706816aba3e25717850c26c9cd0d89d");
+  EXPECT_EQ(toHex(hmacSha256("key", "The quick brown fox jumps over the lazy dog")),
+            "f7bc83f430538424b13298e6aa6fb143ef4d59a14946175997479dbc2d1a3cd8");
+  for (std::string s : {"", "a", "ab", "abc", "abcd"}) EXPECT_EQ(fromBase64(toBase64(s)), s);
+  EXPECT_EQ(fromBase64("a=bc"), std::nullopt);
+  std::string long_(100000, 'x');
+  EXPECT_EQ(gunzip(gzip(long_)), long_);
+  EXPECT_EQ(gunzip(gzip(long_).substr(0, 50)), std::nullopt);
+  EXPECT_EQ(gunzip(gzip(long_), 1000), std::nullopt) << "more than allowed";
+  EXPECT_EQ(toUtf8(toUtf16("é🐟")), "é🐟");
+  EXPECT_EQ(toUtf8(u"\xD83D"), "\uFFFD");
+  EXPECT_EQ(randomGuid()[14], '4');
+}
+
+}  // namespace
