@@ -1,0 +1,96 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <cstdio>
+
+#include "engine/resources/Resources.h"
+#include "engine/types/JsonText.h"
+#include "support/Folder.h"
+
+namespace {
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+const std::string redSquare =
+    R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 50 25"><rect y="12.5" width="50" height="12.5" fill="#f00" fill-opacity=".5"/></svg>)";
+
+class Bake : public testing::Test {
+ protected:
+  // What the program says; its exit code goes to `code`.
+  std::string run() {
+    auto program = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "tools/bake";
+    FILE* out =
+        popen((program.string() + " " + folder.path() + "/in " + folder.path() + "/out 2>&1").c_str(), "r");
+    std::string said;
+    for (int c; (c = fgetc(out)) != EOF;) said += static_cast<char>(c);
+    code = WEXITSTATUS(pclose(out));
+    return said;
+  }
+  std::string made(const std::string& file) {
+    return engine::resources::readFile(folder.path() + "/out/" + file);
+  }
+
+  Folder folder;
+  int code = -1;
+};
+
+TEST_F(Bake, MakesWhatChangedAndDropsWhatIsGone) {
+  folder.write("in/resources/Shop/icon.template.json", "{}");
+  folder.write("in/streaming/Levels/x.assetbundle/B.level.json", "{}");
+  folder.write("in/streaming/Levels/x.assetbundle/A.asset.json", "{}");
+  folder.write("in/fonts/round.ttf", "font");
+  folder.write("in/art/board/red.svg", redSquare);
+  folder.write("in/art/board/also.svg", redSquare);
+  folder.write("in/sounds/ping.sound.json", R"({"length": 0.1, "layers": [{"notes": "A5", "decay": 0.02}]})");
+  run();
+  ASSERT_EQ(code, 0);
+  EXPECT_EQ(made("resources/Fonts/round.ttf"), "font");
+  EXPECT_EQ(made("resources/Sounds/ping.wav").size(), 44 + 4800 * 2u);
+  auto bundle = engine::readJson(made("streaming/Levels/x.assetbundle/bundle.json"), "");
+  EXPECT_EQ(engine::writeJson(bundle["assets"]),
+            R"([{"name":"A","path":"A.asset.json"},{"name":"B","path":"B.level.json"}])");
+  EXPECT_EQ(engine::readJson(made("resources/sprites.json"), "")["Art/red"].text(), "Art/board");
+
+  EXPECT_EQ(run(), "");
+  fs::remove(folder.path() + "/in/art/board/also.svg");
+  EXPECT_THAT(run(), HasSubstr("Baked"));
+  EXPECT_FALSE(engine::readJson(made("resources/sprites.json"), "").asTable()->has("Art/also"));
+  fs::remove(folder.path() + "/in/resources/Shop/icon.template.json");
+  run();
+  EXPECT_FALSE(fs::exists(folder.path() + "/out/resources/Shop/icon.template.json"));
+}
+
+TEST_F(Bake, DrawsPremultipliedPicturesFromTheBottomRowUp) {
+  folder.write("in/art/board/red.svg", redSquare);
+  run();
+  ASSERT_EQ(code, 0);
+  std::string texture = made("resources/Art/board.texture");
+  ASSERT_EQ(texture.substr(0, 12), std::string("DTX1\x80\0\0\0\x40\0\0\0", 12));
+  EXPECT_EQ(texture[12], 8);  // levels
+  auto pixel = [&](int x, int y) { return texture.substr(20 + (y * 128 + x) * 4, 4); };
+  EXPECT_EQ(pixel(10, 10), std::string("\x80\0\0\x80", 4)) << "lower half";
+  EXPECT_EQ(pixel(10, 50), std::string(4, '\0')) << "upper half";
+}
+
+TEST_F(Bake, FaultsNameTheFile) {
+  struct Case {
+    std::string file, text, complaint;
+  };
+  for (auto& [file, text, complaint] :
+       std::vector<Case>{{"art/board/cut.svg", redSquare.substr(0, 90), "cannot be drawn"},
+                         {"art/board/atlas.json", R"({"sprites": {"nobody": {}}})", "nobody"},
+                         {"resources/shop.asset.json", R"({"type": "Shop", )", ":1:18"},
+                         {"sounds/ping.sound.json", R"({"length": 1, "layers": [{"notes": "H5"}]})", "H5"},
+                         {"sounds/pong.sound.json", R"({"length": 1, "layers": [{"volum": 1}]})", "volum"}}) {
+    folder.write("in/art/board/red.svg", redSquare);
+    folder.write("in/" + file, text);
+    std::string said = run();
+    EXPECT_EQ(code, 1) << file;
+    EXPECT_THAT(said, testing::AllOf(HasSubstr(file), HasSubstr(complaint)));
+    EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 1) << said;
+    fs::remove(folder.path() + "/in/" + file);
+  }
+}
+
+}  // namespace

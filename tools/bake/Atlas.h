@@ -1,0 +1,18 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+
+#include "bake/Output.h"
+
+namespace bake {
+
+// Draws the SVG files of one folder and packs them into the texture `to` + ".texture" with its sprites in
+// `to` + ".json". A folder with a single file gives a texture that is exactly this picture. One unit (a cell
+// of the board) is 100 units of the drawing's viewBox. "atlas.json" may hold {pixelsPerUnit, filter, wrap,
+// sprites: {name: {pivot, border}}}, the border in units. Adds the names it made to `sprites`.
+void makeAtlas(const std::filesystem::path& folder, const std::string& to, Output& output,
+               std::map<std::string, std::string>& sprites);
+
+}  // namespace bake

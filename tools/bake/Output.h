@@ -1,0 +1,49 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/types/Value.h"
+
+namespace bake {
+
+std::string readFile(const std::filesystem::path& file);
+
+// A key beyond `known` is an error: a slip of the pen would otherwise change nothing and nobody would see
+// why.
+void checkKeys(const engine::Value& table, std::string_view where,
+               std::initializer_list<std::string_view> known);
+
+// The folder that is written. It remembers from what each file was made, makes only what changed and removes
+// what is no longer made.
+class Output {
+ public:
+  explicit Output(std::filesystem::path folder);
+
+  // Runs `make` unless `files` were already made from the same `source`.
+  void make(const std::vector<std::string>& files, std::string_view source,
+            const std::function<void()>& make);
+  void write(const std::string& file, std::string_view bytes);
+  // JSON files are checked first.
+  void copy(const std::string& file, const std::filesystem::path& from);
+  // Forgets and deletes what this run did not make.
+  void finish();
+  int made() const { return made_; }
+
+ private:
+  std::filesystem::path folder_;
+  std::map<std::string, std::string> before_, now_;  // file, mark of its source
+  std::mutex guard_;
+  int made_ = 0;
+};
+
+// Calls work(0) to work(count - 1) on all cores. The first error ends it.
+void parallel(std::size_t count, const std::function<void(std::size_t)>& work);
+
+}  // namespace bake

@@ -1,0 +1,103 @@
+// Turns the authored assets into the content folder that the game reads: drawings become texture atlases,
+// recipes sounds; templates, settings, levels and fonts are checked and copied. Makes only what changed.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+
+#include "bake/Atlas.h"
+#include "bake/Output.h"
+#include "bake/Synth.h"
+#include "engine/types/JsonText.h"
+
+namespace {
+namespace fs = std::filesystem;
+using bake::Output;
+using engine::List;
+using engine::Table;
+
+std::vector<fs::path> filesBelow(const fs::path& folder) {
+  std::vector<fs::path> files;
+  if (fs::exists(folder))
+    for (auto& entry : fs::recursive_directory_iterator(folder))
+      if (entry.is_regular_file() && entry.path().filename().string()[0] != '.')
+        files.push_back(entry.path());
+  std::sort(files.begin(), files.end());
+  return files;
+}
+
+void copyAll(const fs::path& from, const std::string& to, Output& output) {
+  for (auto& file : filesBelow(from)) output.copy(to + fs::relative(file, from).generic_string(), file);
+}
+
+// A bundle is a folder with a list of what it holds.
+void listBundles(const fs::path& streaming, Output& output) {
+  if (!fs::exists(streaming)) return;
+  for (auto& entry : fs::recursive_directory_iterator(streaming)) {
+    if (!entry.is_directory() || entry.path().extension() != ".assetbundle") continue;
+    List assets, scenes;
+    for (auto& file : filesBelow(entry.path())) {
+      std::string path = fs::relative(file, entry.path()).generic_string(), name = file.filename().string();
+      if (name.ends_with(".scene.json"))
+        scenes.push_back(path);
+      else
+        assets.push_back(Table{{"name", name.substr(0, name.find('.'))}, {"path", path}});
+    }
+    std::string text = engine::writeJson(Table{{"name", entry.path().stem().string()},
+                                               {"assets", std::move(assets)},
+                                               {"scenes", std::move(scenes)}},
+                                         true);
+    std::string file = "streaming/" + fs::relative(entry.path(), streaming).generic_string() + "/bundle.json";
+    output.make({file}, text, [&] { output.write(file, text); });
+  }
+}
+
+void makeAtlases(const fs::path& art, Output& output) {
+  std::map<std::string, std::string> sprites;
+  std::vector<fs::path> folders;
+  if (fs::exists(art))
+    for (auto& entry : fs::directory_iterator(art)) folders.push_back(entry.path());
+  std::sort(folders.begin(), folders.end());
+  for (auto& folder : folders) bake::makeAtlas(folder, "Art/" + folder.filename().string(), output, sprites);
+  Table table;
+  for (auto& [name, atlas] : sprites) table.set(name, atlas);
+  std::string text = engine::writeJson(std::move(table), true);
+  output.make({"resources/sprites.json"}, text, [&] { output.write("resources/sprites.json", text); });
+}
+
+void makeSounds(const fs::path& folder, Output& output) {
+  std::vector<fs::path> recipes = filesBelow(folder);
+  bake::parallel(recipes.size(), [&](std::size_t i) {
+    std::string name = recipes[i].filename().string(), recipe = bake::readFile(recipes[i]);
+    if (!name.ends_with(".sound.json"))
+      throw std::runtime_error(recipes[i].string() + ": not a sound recipe");
+    std::string file = "resources/Sounds/" + name.substr(0, name.find('.')) + ".wav";
+    output.make({file}, recipe, [&] { output.write(file, bake::synthesise(recipe, recipes[i])); });
+  });
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 3) {
+    fmt::print(stderr, "usage: bake ASSETS CONTENT\n");
+    return 2;
+  }
+  try {
+    fs::path assets = arguments[1];
+    if (!fs::is_directory(assets)) throw std::runtime_error(assets.string() + ": no such folder");
+    Output output(arguments[2]);
+    copyAll(assets / "resources", "resources/", output);
+    copyAll(assets / "streaming", "streaming/", output);
+    copyAll(assets / "fonts", "resources/Fonts/", output);
+    listBundles(assets / "streaming", output);
+    makeAtlases(assets / "art", output);
+    makeSounds(assets / "sounds", output);
+    output.finish();
+    if (output.made()) fmt::print("Baked {} files\n", output.made());
+  } catch (const std::exception& error) {
+    fmt::print(stderr, "bake: {}\n", error.what());
+    return 1;
+  }
+}
