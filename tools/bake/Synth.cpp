@@ -205,7 +205,7 @@ void play(const Layer& l, const Note& note, Samples& to, bool loop) {
   std::size_t first = static_cast<std::size_t>(std::lround(note.at * rate)),
               count = static_cast<std::size_t>(rings * rate);
   std::uint32_t noise = 0x9E3779B9u ^ static_cast<std::uint32_t>(first * 2654435761u);
-  Filter band, low;
+  Filter band, steeper, low;
   std::vector<double> turns(l.partials.size()), beside(l.partials.size());
   double apart = std::pow(2, l.detune / 12), end = 0.002;
   for (std::size_t i = 0; i < count; i++) {
@@ -231,9 +231,14 @@ void play(const Layer& l, const Note& note, Samples& to, bool loop) {
       }
     }
     if (!l.band.empty()) {
-      if (i % 16 == 0) band.tune(l.band.evaluate(time), std::pow(2, l.width / 2) - std::pow(2, -l.width / 2));
+      if (i % 16 == 0) {
+        double damping = std::pow(2, l.width / 2) - std::pow(2, -l.width / 2);
+        band.tune(l.band.evaluate(time), damping);
+        steeper.tune(l.band.evaluate(time), damping);
+      }
       band.step(sample);
-      sample = band.band;
+      steeper.step(band.band);
+      sample = steeper.band;
     }
     if (!l.low.empty()) {
       if (i % 16 == 0) low.tune(l.low.evaluate(time), 1.4);
@@ -278,7 +283,7 @@ void finish(Samples& sound, double room, std::pair<double, double> echo, double 
   double loudest = 1e-9, middle = 0;
   for (double s : sound) middle += s / static_cast<double>(sound.size());
   for (double& s : sound) loudest = std::max(loudest, std::abs(s -= middle));
-  std::size_t fade = loop ? 0 : std::min<std::size_t>(rate / 100, sound.size());
+  std::size_t fade = loop ? 0 : std::min<std::size_t>(rate / 25, sound.size() / 6);
   for (std::size_t i = 0; i < sound.size(); i++) {
     sound[i] *= peak / loudest;
     if (sound.size() - i <= fade)
