@@ -25,6 +25,7 @@
 #include <optional>
 #include <sstream>
 #include <stdexcept>
+#include <tuple>
 
 #include "bake/Output.h"
 #include "engine/math/Curve.h"
