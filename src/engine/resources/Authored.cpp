@@ -214,10 +214,10 @@ void set(void* value, const ValueType& type, const Value& from, Context& context
       const Value& name = from["type"];
       const TypeEntry* entry = name.asText() ? types::find(*name.asText()) : types::find(*type.declared());
       std::shared_ptr<void> made = entry ? types::createShared(*entry, *type.declared()) : nullptr;
-      if (!made || !entry->fields) return context.complain(where, fmt::format("there is no {} \"{}\"", typeName(*type.declared()), name.text("?")));
+      if (!made || !entry->record) return context.complain(where, fmt::format("there is no {} \"{}\"", typeName(*type.declared()), name.text("?")));
       type.take(value, made);
       const std::type_info* runtime = nullptr;
-      readRecord(type.get(value, runtime), entry->fields, from, context, where, {"type"});
+      readRecord(type.get(value, runtime), entry->record().fields, from, context, where, {"type"});
       break;
     }
     case Kind::SceneRef: {

@@ -239,10 +239,10 @@ void adapt(void* value, const ValueType& type, const Copies& copies) {
       const std::type_info* runtime = nullptr;
       void* shared = type.get(value, runtime);
       const TypeEntry* entry = shared ? types::find(*runtime) : nullptr;
-      if (!entry || !entry->fields) break;
+      if (!entry || !entry->record) break;
       std::shared_ptr<void> own = types::createShared(*entry, *entry->info);
       if (!own) break;
-      copyRecord(own.get(), shared, entry->fields, copies);
+      copyRecord(own.get(), shared, entry->record().fields, copies);
       void* asDeclared = own.get();
       if (types::isKind(*entry->info, *type.declared(), &asDeclared))
         type.take(value, std::shared_ptr<void>(own, asDeclared));

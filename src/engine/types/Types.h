@@ -58,7 +58,7 @@ struct TypeEntry {
   const std::type_info* info = nullptr;
   void* (*create)() = nullptr;  // none for abstract types and those without a plain constructor
   void (*destroy)(void*) = nullptr;
-  void (*fields)(void*, Fields&) = nullptr;
+  const ValueType& (*record)() = nullptr;  // none when it lists no fields
   Component* (*makeComponent)() = nullptr;     // none when it is no component
   std::uint32_t callbacks = 0;                 // which callbacks a component overrides (scene/Component.h)
   std::vector<std::any> attributes;
@@ -123,7 +123,7 @@ bool add(const char* module, A&&... attributes) {
     entry.create = []() -> void* { return new T; };
     entry.destroy = [](void* o) { delete static_cast<T*>(o); };
   }
-  if constexpr (HasFields<T>) entry.fields = [](void* o, Fields& f) { static_cast<T*>(o)->fields(f); };
+  if constexpr (HasFields<T>) entry.record = valueType<T>;
   if constexpr (std::is_base_of_v<Component, T>) {
     if constexpr (std::is_default_constructible_v<T>) entry.makeComponent = []() -> Component* { return new T; };
     entry.callbacks = callbacksOf<T>();

@@ -58,6 +58,8 @@ struct ValueType {
   bool (*fromValue)(const Value&, void*) = nullptr;  // false: not understood, the old value stays
   // Record
   void (*fields)(void*, Fields&) = nullptr;
+  void (*beforeWrite)(void*) = nullptr;  // its PreSerialize and PostDeserialize, if it has them
+  void (*afterRead)(void*) = nullptr;
   // List, Map, Optional: their elements. `add` appends (List), finds or makes `key` (Map), sets (Optional).
   const ValueType& (*element)() = nullptr;
   void (*clear)(void*) = nullptr;
@@ -155,6 +157,10 @@ ValueType describe() {
     t.fromValue = [](const Value& in, void* v) { return fromValue(in, *static_cast<T*>(v)); };
   } else if constexpr (kindOf<T>() == Kind::Record) {
     t.fields = [](void* v, Fields& f) { static_cast<T*>(v)->fields(f); };
+    if constexpr (requires(T& r) { r.PreSerialize(); })
+      t.beforeWrite = [](void* v) { static_cast<T*>(v)->PreSerialize(); };
+    if constexpr (requires(T& r) { r.PostDeserialize(); })
+      t.afterRead = [](void* v) { static_cast<T*>(v)->PostDeserialize(); };
   } else if constexpr (kindOf<T>() == Kind::List) {
     using E = typename ListOf<T>::Element;
     t.element = valueType<E>;

@@ -1,0 +1,44 @@
+#include "board/engine/PieceDefinition.h"
+
+#include <fmt/format.h>
+
+#include <set>
+
+#include "engine/core/Environment.h"
+#include "engine/types/Types.h"
+
+namespace BoardEngine {
+
+TYPE(PieceDefinition)
+TYPE(PieceDefinitions)
+
+bool PieceDefinition::OwnsState(const RuntimeState& state) const {
+  for (const auto& c : components)
+    if (c->RuntimeDataType() == state.stateClass) return true;
+  return false;
+}
+
+const PieceDefinition* PieceDefinitions::TryGet(std::string_view id) const {
+  for (const auto& d : definitions)
+    if (d->id == id) return d.get();
+  return nullptr;
+}
+
+const PieceDefinition* PieceDefinitions::Get(std::string_view id) const {
+  const PieceDefinition* found = TryGet(id);
+  if (!found) engine::logError(fmt::format("Could not find definition for {}", id));
+  return found;
+}
+
+// What can't work on a board is told as the game loads, not in the middle of a level.
+void PieceDefinitions::loaded() {
+  std::set<std::string_view> ids;
+  std::erase_if(definitions, [&](const auto& d) {
+    bool fits = d && !d->id.empty() && d->boardLayer >= 0 && d->boardLayer < 5 && ids.insert(d->id).second;
+    if (!fits) engine::logError(fmt::format("The piece definition \"{}\" has no id of its own, or no layer of the board", d ? d->id : ""));
+    return !fits;
+  });
+  for (const auto& d : definitions) std::erase(d->components, nullptr);
+}
+
+}  // namespace BoardEngine

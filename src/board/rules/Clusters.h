@@ -1,0 +1,71 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "board/rules/Colors.h"
+
+namespace DunmereGameBoard {
+
+class MatchableState final : public State<MatchableState> {
+ public:
+  bool SameValues(const MatchableState& o) const { return clusterId == o.clusterId; }
+  std::int32_t clusterId = 0;  // 0: in no cluster
+};
+// Takes part in matching.
+class Matchable final : public PieceComponentWith<MatchableState> {};
+
+// Pieces for which it holds never start a cluster.
+class IgnoreClusterPieceCondition {
+ public:
+  explicit IgnoreClusterPieceCondition(std::function<bool(const Piece*)> c) : condition_(std::move(c)) {}
+  bool IsTrueForPiece(const Piece* piece) const { return condition_(piece); }
+
+ private:
+  std::function<bool(const Piece*)> condition_;
+};
+
+// The neighbours of every cell, kept until the enabled cells change.
+class NeighborCache {
+ public:
+  NeighborCache(GameBoardBase& gameBoard, CellsFilter filter);
+  void Build();
+  // Left, up, right, down; ends with a null.
+  const Cell* const* GetNeighbors(const Cell* cell) const {
+    return neighbours_[static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_)].data();
+  }
+
+ private:
+  const Cells& cells_;
+  CellsFilter filter_;
+  std::int32_t columns_ = 0;
+  std::vector<std::array<const Cell*, 5>> neighbours_;
+};
+
+// Groups of pieces of one colour, connected through their sides.
+class ClusterUtility {
+ public:
+  struct Cluster {
+    std::int32_t id;
+    std::vector<Coord> coords;
+  };
+  // All clusters of the board. Ids keep the place at which they were first used; those no longer used are empty.
+  void UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
+                                const std::vector<const IgnoreClusterPieceCondition*>& ignore);
+  const std::vector<Cluster>& ClustersPerGroup() const { return clusters_; }
+
+  // The piece of a cell that may match; none under a blocker.
+  static Piece* GetPiece(const Cell* cell);
+  // The pieces around `origin` that would match it, itself first. Busy ones count.
+  static void FindCluster(const Piece* origin, const NeighborCache& neighbours, std::vector<const Piece*>& found);
+  static void FindColourableClusterAnyColour(const Piece* origin, const NeighborCache& neighbours, std::vector<const Piece*>& found);
+
+ private:
+  void Recurse(std::int32_t id, Piece* piece, const NeighborCache& neighbours);
+  std::vector<Coord>& CoordsOf(std::int32_t id);
+
+  std::vector<Cluster> clusters_;
+  std::vector<std::int32_t> placeOf_;  // by id, -1 for none
+};
+
+}  // namespace DunmereGameBoard

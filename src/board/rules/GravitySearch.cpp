@@ -1,0 +1,192 @@
+#include "board/rules/GravitySearch.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "board/engine/GameBoard.h"
+#include "engine/core/Environment.h"
+
+namespace DunmereGameBoard {
+
+// --- diagonal falls -------------------------------------------------------------------------------------
+
+bool DiagonalGravityRules::CanFallDiagonallyIntoCell(const Cell* target, const Cell* fallingFrom) const {
+  auto refusesSlides = [](const Cell* cell) {
+    auto* trait = cell->Traits.GetImplementation<ICellTraitBlockDiagonalFallsBelow>();
+    return trait && !trait->AllowsDiagonalFallsUnderThis();
+  };
+  if (!GravityUtility::CanFallIntoCell(target, filter_) || refusesSlides(target) || spawner_.IsSpawnPoint(target)) return false;
+  Coord up = -direction_.Direction();
+  for (const Cell* above = cells_.FindNextCell(target, up, AllCells); above && filter_.CanCellBeUsedForGravity(above);
+       above = cells_.FindNextCell(above, up, AllCells)) {
+    if (above->Traits.Has<CellTraitBlockDownwardsGravity>() || GravityUtility::HasGravityBlocker(above)) return true;
+    if (refusesSlides(above)) return false;
+    if (const Piece* piece = above->GetPiece()) {
+      if (GravityUtility::IsGravitablePiece(piece)) return false;
+      auto* blocker = piece->FindComponentImplementing<IDiagonalGravityBlocker>();
+      return !blocker || !blocker->ShouldBlockDiagonalGravity(target, piece, fallingFrom);
+    }
+    if (spawner_.IsSpawnPoint(above)) return false;
+  }
+  return true;
+}
+
+// --- destinations ---------------------------------------------------------------------------------------
+
+bool GravityDestinationSearcher::TryFindDestination(Piece* piece, bool allowSideways, Coord& target) {
+  for (IGravityModifier* modifier : modifiers_)
+    if (modifier->TryFindDestination(piece, target)) return true;
+  return TryFindDestinationStepOne(piece, allowSideways, target) && !blocks_.IsCellGravityBlocked(cells_.GetAll(target));
+}
+
+bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool allowSideways, Coord& target) {
+  const Cell* cell = piece->GetCell();
+  if (!cell) return target = Coord::Zero, false;
+  target = cell->coord;
+  if (const Cell* below = TryFallDown(cell)) return target = below->coord, true;
+  Coord down = direction_.Direction();
+  if (!allowSideways || !(DirectionOf(cell, direction_) == down)) return false;
+  const Cell* below = cells_.GetAll(cell->coord + down);
+  if (below && below->HasPieceInMainLayer() && filter_.CanCellBeUsedForGravity(below) &&
+      below->GetPiece()->Busyness.Get<GravityBusyState>())
+    return false;  // the column below has yet to settle
+  auto known = std::find(leftNext_.begin(), leftNext_.end(), cell);
+  bool left = known != leftNext_.end();
+  const Cell* side = TryFallDiagonally(cell, left);
+  if (!side || side->IsDisabled()) side = TryFallDiagonally(cell, !left);
+  if (!side || side->IsDisabled()) return false;
+  if (left)
+    leftNext_.erase(known);
+  else
+    leftNext_.push_back(cell);
+  return target = side->coord, true;
+}
+
+Cell* GravityDestinationSearcher::TryFallDown(const Cell* from) const {
+  if (from->Traits.Has<CellTraitBlockDownwardsGravity>()) return nullptr;
+  Coord down = DirectionOf(from, direction_);
+  Cell* below = cells_.GetAll(from->coord + down);
+  if (!below) below = cells_.FindNextCell(from, down, OnlyEnabledCells);  // over a hole
+  return GravityUtility::CanFallIntoCell(below, filter_) ? below : nullptr;
+}
+
+Cell* GravityDestinationSearcher::TryFallDiagonally(const Cell* from, bool left) const {
+  Cell* side = cells_.GetAll(from->coord + Coord(left ? -1 : 1, DirectionOf(from, direction_).y));
+  return side && diagonal_.CanFallDiagonallyIntoCell(side, from) ? side : nullptr;
+}
+
+bool GravityDestinationSearcher::TryFindNextCells(const Cell* from, std::vector<Cell*>& next) const {
+  for (IGravityModifier* modifier : modifiers_)
+    if (modifier->TryFindNextCells(from, next)) return true;
+  if (from->Traits.Has<CellTraitBlockDownwardsGravity>()) return false;
+  Cell* below = cells_.GetAll(from->coord + DirectionOf(from, direction_));
+  if (filter_.CanCellBeUsedForGravity(below)) next.push_back(below);
+  return !next.empty();
+}
+
+// --- blockers -------------------------------------------------------------------------------------------
+
+GravityBlockerTracker::GravityBlockerTracker(Pieces& pieces) {
+  pieces.Cells.Iterate(AllCells, [this](Cell* cell) {
+    if (GravityUtility::HasGravityBlocker(cell)) cells_.push_back(cell);
+  });
+  pieces.PieceRemoved.add([this](Piece* removed) {
+    Cell* cell = removed->GetCell();
+    if (!cell || !DoesCellHaveGravityBlocker(cell)) return;
+    bool another = false;
+    cell->IteratePieces([&](Piece* p) { another |= p != removed && p->GetComponent<GravityBlocker>(); });
+    if (!another) std::erase(cells_, cell);
+  });
+}
+
+bool GravityBlockerTracker::DoesCellHaveGravityBlocker(const Cell* cell) const {
+  return std::find(cells_.begin(), cells_.end(), cell) != cells_.end();
+}
+
+// --- detection ------------------------------------------------------------------------------------------
+
+bool GravityFallDetector::PieceCanFall(const Piece* piece) const {
+  return !piece->IsBusy() && GravityUtility::IsGravitablePiece(piece) && piece->GetCell() &&
+         !piece->States.HasState<SwappedState>() && !blockers_.DoesCellHaveGravityBlocker(piece->GetCell());
+}
+
+void GravityFallDetector::DetectFalls(GravityPriority priority) {
+  for (Cell* cell : SortedCells) {
+    Piece* piece = cell->GetPiece();
+    if (!piece) continue;
+    auto* gravity = piece->GetComponent<Gravity>();
+    if (gravity && gravity->priority == priority && PieceCanFall(piece)) DetectFall(piece);
+  }
+}
+
+void GravityFallDetector::DetectFall(Piece* piece) {
+  Coord target;
+  const Cell* cell = piece->GetCell();
+  Coord from = cell->coord;
+  if (searcher_.TryFindDestination(piece, piece->GetComponent<Gravity>()->allowDiagonal, target)) {
+    fallLogic_.StartFallLogic(piece, from, target, nullptr);
+  } else if (piece->States.HasState<TopSpawnState>()) {
+    // It can't move on yet: it slides into its spawn cell behind what falls below.
+    Coord down = DirectionOf(cell, direction_);
+    const Cell* next = board_.Cells.FindNextCell(cell, down, OnlyEnabledCells);
+    fallLogic_.StartFallLogic(piece, from - down, from, TryFindGravityBusyStateAtOrBelow(next));
+  }
+}
+
+const GravityBusyState* GravityFallDetector::TryFindGravityBusyStateAtOrBelow(const Cell* target) const {
+  Coord down = direction_.Direction();
+  while (target) {
+    if (const Piece* piece = target->GetPiece()) return piece->Busyness.Get<GravityBusyState>();
+    if (target->Traits.Has<CellTraitBlockDownwardsGravity>()) return nullptr;
+    const Cell* next = nullptr;
+    for (Coord at = target->coord + down; board_.Cells.IsInBounds(at) && !next; at = at + down)
+      next = board_.Cells.Get(at, OnlyEnabledCells);
+    target = next;
+  }
+  return nullptr;
+}
+
+// --- the order of cells ---------------------------------------------------------------------------------
+
+namespace GravityCellSorter {
+
+std::vector<Cell*> SortCells(Cells& cells, const GravityDestinationSearcher& searcher, ISpawnerSystem& spawner,
+                             const IGravityCellsFilter& filter) {
+  auto index = [&](const Cell* cell) { return static_cast<std::size_t>(cell->coord.x + cell->coord.y * cells.Columns()); };
+  std::vector<int> depth(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), 0);
+  std::vector<bool> seen(depth.size(), false);
+  std::vector<Cell*> usable;
+  cells.Iterate(AllCells, [&](Cell* cell) {
+    if (!filter.CanCellBeUsedForGravity(cell)) return;
+    usable.push_back(cell);
+  });
+  // A cell's depth is the length of the longest path without a loop from any spawn point.
+  struct Walk {
+    const GravityDestinationSearcher& searcher;
+    decltype(index)& indexOf;
+    std::vector<int>& depth;
+    std::vector<bool>& seen;
+    void go(const Cell* cell, int at) {
+      std::size_t i = indexOf(cell);
+      if (seen[i]) return engine::logError("Looping gravity rules detected");
+      // A path that is no longer than one before it can make nothing below any deeper.
+      if (at > 0 && depth[i] >= at) return;
+      depth[i] = std::max(depth[i], at);
+      seen[i] = true;
+      std::vector<Cell*> onward;
+      if (searcher.TryFindNextCells(cell, onward))
+        for (const Cell* c : onward) go(c, at + 1);
+      seen[i] = false;
+    }
+  } walk{searcher, index, depth, seen};
+  for (const Cell* cell : usable)
+    if (spawner.IsSpawnPoint(cell)) walk.go(cell, 0);
+  std::stable_sort(usable.begin(), usable.end(), [&](const Cell* a, const Cell* b) {
+    int da = depth[index(a)], db = depth[index(b)];
+    return da != db ? da > db : a->coord.x < b->coord.x;
+  });
+  return usable;
+}
+
+}  // namespace GravityCellSorter
+}  // namespace DunmereGameBoard
