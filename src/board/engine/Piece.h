@@ -58,6 +58,9 @@ class Piece {
   engine::Event<> Removed;
   engine::Event<const HitInfo&> WasHit;
 
+ protected:
+  ICellOccupancy* occupancy_ = nullptr;
+
  private:
   friend class Pieces;
   friend class CellAttackResolver;
@@ -65,7 +68,6 @@ class Piece {
 
   const PieceDefinition& definition_;
   IGameBoard& board_;
-  ICellOccupancy* occupancy_ = nullptr;
   CustomHitFilter customHitFilter_;
   PieceDeathSequence deathSequence_;
   std::vector<const AttackScope*> hitBy_;  // actions that have hit it already

@@ -58,7 +58,10 @@ class SameRandomColorGroupRule final : public IColorGroupRule {
  public:
   SameRandomColorGroupRule(const ColorGroup& group, IRandom& random) {
     auto entries = EntriesOf(group);
-    if (entries.empty()) return engine::logError("A colour group of the level has no colours");
+    if (entries.empty()) {
+      engine::logError("A colour group of the level has no colours");
+      return;
+    }
     if (auto* colour = FindState<ColorableState>(entries[PickByWeight(entries, random)]->PieceStates)) pool_ = {colour->colors};
   }
   std::vector<MatchColors> GetOrderedPool() override { return pool_; }

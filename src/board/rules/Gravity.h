@@ -114,6 +114,7 @@ class TimedCellGravityBlocks final {
   explicit TimedCellGravityBlocks(Cells& cells) : cells_(cells) {}
   void BlockCellForSeconds(Coord at, float seconds);
   bool IsCellGravityBlocked(const Cell* cell) const;
+  bool Any() const { return !blocks_.empty(); }
   void Tick();
 
  private:

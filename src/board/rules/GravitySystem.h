@@ -19,6 +19,7 @@ class GravitySystem : public ISystem, public ITickableSystem, public IGravitySys
   void BlockCellForSeconds(Coord at, float seconds) override { blocks_->BlockCellForSeconds(at, seconds); }
   bool IsCellOccupiedByFall(const Cell* cell) const override { return fallLogic_->IsCellOccupiedByFall(cell); }
   bool IsCellGravityBlocked(const Cell* cell) const override { return blocks_->IsCellGravityBlocked(cell); }
+  bool AnyCellGravityBlocked() const override { return blocks_ && blocks_->Any(); }
   void AddGravityModifier(IGravityModifier* modifier) override { modifiers_.push_back(modifier); }
   const IGravityDirection& GravityDirection() const { return direction_; }
 
@@ -57,6 +58,7 @@ class DisabledGravitySystem final : public ISystem, public ITickableSystem, publ
   void BlockCellForSeconds(Coord, float) override {}
   bool IsCellOccupiedByFall(const Cell*) const override { return false; }
   bool IsCellGravityBlocked(const Cell*) const override { return false; }
+  bool AnyCellGravityBlocked() const override { return false; }
   void AddGravityModifier(IGravityModifier*) override {}
 
  private:

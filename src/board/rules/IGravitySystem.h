@@ -45,6 +45,7 @@ class IGravitySystem {
   virtual void BlockCellForSeconds(Coord at, float seconds) = 0;
   virtual bool IsCellOccupiedByFall(const Cell* cell) const = 0;
   virtual bool IsCellGravityBlocked(const Cell* cell) const = 0;
+  virtual bool AnyCellGravityBlocked() const = 0;
   virtual void AddGravityModifier(IGravityModifier* modifier) = 0;
   engine::Event<Piece*> PieceLanded;  // not for a fall that was stopped by force
 

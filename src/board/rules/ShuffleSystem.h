@@ -2,6 +2,7 @@
 
 #include "board/rules/ColorAssignment.h"
 #include "board/rules/HintSystem.h"
+#include "engine/math/Curve.h"
 
 namespace DunmereGameBoard {
 

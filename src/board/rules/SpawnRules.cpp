@@ -6,6 +6,7 @@
 
 #include "board/rules/ColorAssignment.h"
 #include "engine/core/Environment.h"
+#include "foundation/random/Random.h"
 
 namespace DunmereGameBoard {
 

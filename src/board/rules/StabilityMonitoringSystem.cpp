@@ -25,8 +25,9 @@ void StabilityMonitoringSystem::BecomeUnstable() {
   BoardBecameUnstable();
 }
 
+// A cell that still keeps pieces from falling in is a hole about to be filled: nothing is decided before.
 void StabilityMonitoringSystem::Tick() {
-  if (gameBoard_.IsLogicRunning() || gravity_->AnyFalling())
+  if (gameBoard_.IsLogicRunning() || gravity_->AnyFalling() || gravity_->AnyCellGravityBlocked())
     BecomeUnstable();
   else if (settleFrames_ > 0)
     --settleFrames_;

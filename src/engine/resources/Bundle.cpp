@@ -41,6 +41,11 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
     bundle->file_ = path;
     bundle->zip_ = !std::filesystem::is_directory(path, none);
     std::string listFile = path + "/bundle.json";
+    if (!bundle->zip_ && !std::filesystem::exists(listFile, none)) {
+      bundle->name_ = resources::nameOf(path);
+      bundle->listFolder();
+      return bundle;
+    }
     Value list = readJson(bundle->bytes("bundle.json"), listFile);
     bundle->name_ = list["name"].text(resources::nameOf(path));
     if (const List* assets = list["assets"].asList())
@@ -57,6 +62,16 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
     logError(describe(std::current_exception()));
     return nullptr;
   }
+}
+
+// A folder without a list holds all its files, each under its own name.
+void Bundle::listFolder() {
+  for (const auto& at : std::filesystem::recursive_directory_iterator(file_))
+    if (at.is_regular_file()) {
+      std::string path = at.path().lexically_relative(file_).generic_string();
+      entries_.push_back({resources::nameOf(path), path, {}, false});
+    }
+  std::sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.path < b.path; });
 }
 
 std::string Bundle::bytes(const std::string& path) const {

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// A package of assets: a folder or a zip file with a "bundle.json" that lists them. Two openings of one
+// A package of assets: a zip file with a "bundle.json" that lists them, or a folder with or without one. Two openings of one
 // bundle are two handles with objects of their own. Names are found short ("LevelDatabase") or as the lower-case
 // path with its ending, whatever the case.
 class Bundle {
@@ -45,6 +45,7 @@ class Bundle {
   const Entry* find(std::string_view name) const;
   void* loadEntry(Entry& entry, const std::type_info& wanted);
   std::string bytes(const std::string& path) const;
+  void listFolder();
 
   std::string file_, name_;
   bool zip_ = false;

@@ -1,0 +1,90 @@
+#include "board/factory/GameBoardFactory.h"
+
+#include <algorithm>
+
+#include "board/blockers/Carpets.h"
+#include "board/powers/Magic.h"
+#include "board/powers/PowerPieces.h"
+#include "board/powers/PowerTargets.h"
+#include "board/powers/Seeker.h"
+#include "board/rules/ColorAssignment.h"
+#include "board/rules/GravitySystem.h"
+#include "board/rules/HintSystem.h"
+#include "board/rules/PortalSystem.h"
+#include "board/rules/ShuffleSystem.h"
+#include "board/rules/SpawnerSystem.h"
+#include "board/rules/StabilityMonitoringSystem.h"
+#include "engine/resources/Resources.h"
+
+namespace DunmereGameBoard {
+
+TYPE(StageTypeFeatureData, JsonId{"StageType"})
+
+std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) {
+  if (!levelData.GetData<LevelBasicData>()) throw engine::Error("The level document has no basic record 'b'");
+  auto* evaluators = engine::resources::load<TargetEvaluationSetup>("CellTargetEvaluatorSetup");
+  if (!evaluators) throw engine::Error("Unable to load the targeting rules 'CellTargetEvaluatorSetup'");
+
+  auto gameBoard = std::make_unique<GameBoard>(BoardCoreAssets::LoadPieceDefinitions(), BoardCoreAssets::LoadSettings(), seed, movesTracker);
+  GameBoard& board = *gameBoard;
+  Pieces& pieces = board.Pieces;
+  GameBoardFactoryDependencyRegistry dependencies;
+  auto add = [&board]<class T, class... A>(std::type_identity<T>, A&&... arguments) -> T& {
+    return *board.AddSystem(board.Make<T>(std::forward<A>(arguments)...));
+  };
+#define ADD(System, ...) add(std::type_identity<System>() __VA_OPT__(, ) __VA_ARGS__)
+
+  auto* record = levelData.GetData<GravityFeatureData>();
+  auto& direction = *board.Make<GravityDirection>(record ? record->Direction : GravityDirectionOptions::Down);
+  auto* gravity = board.Make<GravitySystem>(board, direction);
+  auto& spawner = ADD(TopSpawnerSystem, board, direction);
+  board.AddSystem(gravity);
+  auto& matching = ADD(MatchingSystem, board, *board.Make<MatchDestinationFinder>(board.Cells));
+
+  auto& resolver = *board.Make<CompositeAttackResolver>();
+  resolver.AddAttackResolver(board.Make<CellAttackResolver>(board));
+  dependencies.Register(resolver);
+  auto& attack = ADD(AttackSystem, board, resolver);
+  auto& goals = ADD(GoalsTracker, board);
+  ADD(SeekerSystem);
+
+  auto& evaluation = *board.Make<CompositeTargetEvaluation>();
+  dependencies.Register(evaluation);
+  evaluation.AddEvaluator(&ADD(CellTargetEvaluation, board, *evaluators));
+  ADD(PowerTargetEvaluation, evaluation, board, goals);
+  ADD(PowerComboSystem, board);
+  auto& colorRules = *board.Make<ColorGroupRuleFactory>(board, *board.CreateRandom());
+  ADD(CarpetAttackSystem, pieces, attack);
+  ADD(RandomMatchColorsAssignmentSystem, board, spawner, colorRules);
+  auto& stability = ADD(StabilityMonitoringSystem, board);
+  auto& hints = ADD(HintSystem, board, stability);
+  ADD(ShuffleSystem, board, stability, hints);
+  ADD(ActivePowerPiecesSystem);
+  ADD(LevelUnboxingSystem, board);
+  ADD(PowerPieceUtility, board);
+  ADD(PowerPieceContainerSystem, pieces);
+  ADD(MagicColorPickerSystem, pieces, board.PieceDefinitionDatabase, matching);
+  ADD(PortalSystem, board, *gravity);
+#undef ADD
+  CreateSystems(board, dependencies);
+  return gameBoard;
+}
+
+std::unique_ptr<GameBoard> RegistryGameBoardFactory::CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) {
+  IGameBoardFactory* factory = registry_.TryGetObject(levelData);
+  if (!factory) throw engine::Error("No game board factory found");
+  return factory->CreateGameBoard(seed, levelData, movesTracker);
+}
+
+LevelUnboxingSystem::LevelUnboxingSystem(GameBoard& gameBoard) {
+  gameBoard.Input.MadeMove.add([this](const SwapInputInfo&) {
+    if (movesLeft_ > 0) --movesLeft_;
+  });
+}
+void LevelUnboxingSystem::LoadLevelData(const LevelData& levelData) { movesLeft_ = levelData.GetData<LevelBasicData>()->UnboxingMoves; }
+
+void ActivePowerPiecesSystem::AddActivePowerPiece(Piece* piece) {
+  if (piece->GetComponent<Power>() && std::find(active_.begin(), active_.end(), piece) == active_.end()) active_.push_back(piece);
+}
+
+}  // namespace DunmereGameBoard

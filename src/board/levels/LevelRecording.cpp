@@ -1,0 +1,253 @@
+#include "board/levels/LevelRecording.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "board/powers/PowerPieces.h"
+#include "engine/core/Environment.h"
+#include "engine/storage/Codecs.h"
+#include "foundation/json/JsonSerializer.h"
+
+namespace DunmereGameBoard {
+
+TYPE(LevelRecordingStep, JsonId{"RecStep"})
+TYPE(MakeMoveActionData, JsonId{"RecInput"})
+TYPE(PlacePowerPieceActionData, JsonId{"RecPiece"})
+
+engine::Event<> LevelRecorder::RecordingStepAdded;
+
+// --- actions --------------------------------------------------------------------------------------------
+
+bool TryMakeMove(GameBoard& board, const SwapInputInfo& info) {
+  if (info.SingleCellClick()) {
+    board.Input.HandleInput(info, true);
+    return true;
+  }
+  Cell *from = board.Cells.Get(info.From, OnlyEnabledCells), *to = board.Cells.Get(info.To, OnlyEnabledCells);
+  switch (FormationChecking::DetectSwapType(from, to)) {
+    case FormationChecking::SwapType::Combo:
+      board.Input.HandleCombo(info);
+      return true;
+    case FormationChecking::SwapType::Normal: {
+      NeighborCache neighbours(board, OnlyEnabledCells);
+      neighbours.Build();
+      if (!FormationChecking::WillSwapMakeMatch(info.From, info.To, board.Cells, SettingsOf<FormationSettings>(board).formations, neighbours))
+        return false;
+      board.Input.HandleInput(info, true);
+      return true;
+    }
+    case FormationChecking::SwapType::Invalid: break;
+  }
+  return false;
+}
+
+namespace {
+
+template <class T>
+class ActionLogic : public ILevelRecordingActionLogic {
+ public:
+  bool PlayAction(const LevelRecordingActionData& data, GameBoard& board, IVisualsInputDataProvider* visuals) final {
+    auto* own = dynamic_cast<const T*>(&data);
+    if (own) Play(*own, board, visuals);
+    return own;
+  }
+  void StopRecording() final { token_.remove(); }
+
+ protected:
+  virtual void Play(const T& data, GameBoard& board, IVisualsInputDataProvider* visuals) = 0;
+  engine::ScopedToken token_;
+};
+
+class MakeMoveActionLogic final : public ActionLogic<MakeMoveActionData> {
+  void StartRecording(GameBoard& board, Record record) override {
+    token_ = board.Input.MadeMove.add([record](const SwapInputInfo& info) {
+      auto data = std::make_shared<MakeMoveActionData>();
+      data->SwapInput = info;
+      record(data);
+    });
+  }
+  void Play(const MakeMoveActionData& data, GameBoard& board, IVisualsInputDataProvider* visuals) override {
+    if (visuals)
+      visuals->RegisterInput(data.SwapInput);
+    else
+      TryMakeMove(board, data.SwapInput);
+  }
+};
+
+class PlacePowerPieceActionLogic final : public ActionLogic<PlacePowerPieceActionData> {
+  void StartRecording(GameBoard& board, Record record) override {
+    token_ = board.GetSystem<PowerPieceUtility>()->PowerPiecePlaced.add([record](Piece* piece) {
+      auto data = std::make_shared<PlacePowerPieceActionData>();
+      data->PieceId = piece->Definition().id;
+      if (piece->GetCell()) data->Coord = piece->GetCell()->coord;
+      record(data);
+    });
+  }
+  void Play(const PlacePowerPieceActionData& data, GameBoard& board, IVisualsInputDataProvider*) override {
+    if (Piece* there = board.Pieces.GetMainPieceAt(data.Coord, OnlyEnabledCells)) board.Pieces.Remove(there);
+    board.Pieces.CreatePieceAt(data.PieceId, data.Coord);
+  }
+};
+
+}  // namespace
+
+std::vector<std::unique_ptr<ILevelRecordingActionLogic>> MakeRecordingActionLogics() {
+  std::vector<std::unique_ptr<ILevelRecordingActionLogic>> logics;
+  logics.push_back(std::make_unique<MakeMoveActionLogic>());
+  logics.push_back(std::make_unique<PlacePowerPieceActionLogic>());
+  return logics;
+}
+
+// --- recording ------------------------------------------------------------------------------------------
+
+bool RecordingStopProvider::ShouldStopRecording() const {
+  return board_.Stability()->IsBoardStable() &&
+         (board_.MovesTracker.CurrentMoves() < 1 || board_.GetSystem<IGoalsTracker>()->CompletedAllGoals());
+}
+
+namespace {
+
+std::weak_ptr<LevelRecorder>& Instance() {
+  static std::weak_ptr<LevelRecorder> instance;
+  return instance;
+}
+std::string& LastRecording() {
+  static std::string last;
+  return last;
+}
+std::string Compressed(const LevelRecording& recording) { return LevelRecordingCompressor::Compress(JsonSerializer::Encode(recording)); }
+
+}  // namespace
+
+std::shared_ptr<LevelRecorder> LevelRecorder::Create(std::shared_ptr<BoardEngine::LevelData> levelData, std::string levelName,
+                                                     std::unique_ptr<IRecordingStopProvider> recordingStopProvider) {
+  std::shared_ptr<LevelRecorder> recorder(new LevelRecorder);
+  recorder->recording_.FixedTimeStep = engine::environment().fixedStep;
+  recorder->recording_.LevelData = std::move(levelData);
+  recorder->recording_.LevelName = std::move(levelName);
+  recorder->recordingStopProvider_ = std::move(recordingStopProvider);
+  Instance() = recorder;
+  return recorder;
+}
+
+void LevelRecorder::StartRecording(GameBoard& gameBoard) {
+  board_ = &gameBoard;
+  recording_.Seed = gameBoard.Seed();
+  logics_ = MakeRecordingActionLogics();
+  for (auto& logic : logics_) logic->StartRecording(gameBoard, [this](auto data) { AddRecordingStep(std::move(data)); });
+  recordFiber_ = Fiber::Create([](std::weak_ptr<LevelRecorder> self) -> Step {
+    for (auto recorder = self.lock(); recorder && !recorder->recordingStopProvider_->ShouldStopRecording(); recorder = self.lock()) {
+      recorder.reset();
+      co_yield nullptr;
+    }
+    if (auto recorder = self.lock()) recorder->StopRecording();
+  }(weak_from_this()));
+  isRecording_ = true;
+}
+
+void LevelRecorder::StopRecording() {
+  if (!std::exchange(isRecording_, false)) return;
+  logics_.clear();
+  Fiber::TerminateIfAble(std::exchange(recordFiber_, nullptr));
+  if (!recording_.Steps.empty()) LastRecording() = Compressed(recording_);
+}
+
+void LevelRecorder::AddRecordingStep(std::shared_ptr<LevelRecordingActionData> actionData) {
+  recording_.Steps.push_back({board_->FrameCount(), std::move(actionData)});
+  RecordingStepAdded();
+}
+
+std::string LevelRecorder::GetCurrentLevel() {
+  auto current = Instance().lock();
+  return current ? current->recording_.LevelName : std::string();
+}
+std::string LevelRecorder::GetCurrentRecording() {
+  auto current = Instance().lock();
+  return current ? Compressed(current->recording_) : LastRecording();
+}
+std::string LevelRecorder::GetLastRecording(bool forceStopRecording) {
+  if (auto current = Instance().lock(); current && forceStopRecording) current->StopRecording();
+  return LastRecording();
+}
+
+std::string LevelRecorder::SavePath() {
+  return (std::filesystem::absolute(engine::resources::folder()).parent_path().parent_path() / "Recordings").string();
+}
+
+void LevelRecorder::SaveFileAtDirectory(const std::string& data, const std::string& root, const std::string& fileName) {
+  std::error_code fault;
+  std::filesystem::create_directories(root, fault);
+  std::ofstream out(root + "/" + fileName + ".txt", std::ios::binary);
+  if (!(out << data << std::flush)) engine::logWarning("Failed to save file: " + root + "/" + fileName + ".txt can't be written");
+}
+
+// --- its text -------------------------------------------------------------------------------------------
+
+namespace LevelRecordingCompressor {
+namespace {
+constexpr std::string_view mark = "CLR:";
+}
+
+std::string Compress(std::string_view levelRecordingJson) {
+  return std::string(mark) + engine::codecs::toBase64(engine::codecs::gzip(levelRecordingJson));
+}
+bool IsCompressedLevelRecordingData(std::string_view data) { return data.starts_with(mark); }
+
+bool DeCompress(std::string_view data, std::string& recordingJson) {
+  recordingJson.clear();
+  if (data.size() >= 2 && data.starts_with('"') && data.ends_with('"')) data = data.substr(1, data.size() - 2);
+  if (!IsCompressedLevelRecordingData(data)) return false;
+  auto packed = engine::codecs::fromBase64(data.substr(mark.size()));
+  auto json = packed ? engine::codecs::gunzip(*packed) : std::nullopt;
+  if (!json) throw engine::FormatError("The recording's compressed text is broken");
+  recordingJson = std::move(*json);
+  return true;
+}
+}  // namespace LevelRecordingCompressor
+
+std::shared_ptr<LevelRecording> LevelRecordingParser::TryParseRecording(std::string_view recordingData) {
+  std::string json;
+  if (LevelRecordingCompressor::DeCompress(recordingData, json)) recordingData = json;
+  return JsonSerializer::Decode<LevelRecording>(recordingData);
+}
+
+// --- playing --------------------------------------------------------------------------------------------
+
+namespace {
+const LevelRecording& Playable(const LevelRecording& recording) {
+  if (recording.Steps.empty()) throw engine::ArgumentError("A recording without steps can't be played");
+  return recording;
+}
+}  // namespace
+
+LevelRecordingPlayer::LevelRecordingPlayer(GameBoard& board, std::shared_ptr<const LevelRecording> recording, IVisualsInputDataProvider* visuals)
+    : FirstMoveTick(Playable(*recording).Steps.front().TickCount), FinalTick(recording->Steps.back().TickCount), board_(board),
+      recording_(std::move(recording)), visuals_(visuals), logics_(MakeRecordingActionLogics()) {}
+
+void LevelRecordingPlayer::CleanUpPlayback() {
+  if (fixedStepBefore_ > 0) engine::environment().fixedStep = std::exchange(fixedStepBefore_, 0.0f);
+}
+
+Step LevelRecordingPlayer::Run() {
+  fixedStepBefore_ = std::exchange(engine::environment().fixedStep, recording_->FixedTimeStep);
+  auto* hints = board_.GetSystem<IHintSystem>();
+  const auto& steps = recording_->Steps;
+  while (next_ < steps.size()) {
+    if (SkipEmptyPortions && board_.Stability()->IsBoardStable() && !(hints && hints->IsSearching()) && !(visuals_ && visuals_->CanAcceptInput()))
+      CurrentTick = steps[next_].TickCount;
+    // Two actions of one tick are played together.
+    for (; next_ < steps.size() && steps[next_].TickCount <= CurrentTick; ++next_)
+      for (auto& logic : logics_)
+        if (steps[next_].ActionData && logic->PlayAction(*steps[next_].ActionData, board_, visuals_)) break;
+    if (next_ == steps.size()) break;
+    ++CurrentTick;
+    co_yield nullptr;
+  }
+  while (!board_.Stability()->IsBoardStable()) {
+    ++CurrentTick;
+    co_yield nullptr;
+  }
+  CleanUpPlayback();
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "board/engine/GameBoard.h"
+
+// Plays whole levels through the board's input, without a screen.
+namespace play {
+
+struct Move {
+  DunmereGameBoard::SwapInputInfo info;
+  int value;  // pieces it clears at once, weighted towards the goals
+};
+// Every swap that makes a match or combines power pieces, and every tap on one.
+std::vector<Move> validMoves(DunmereGameBoard::GameBoard& board);
+
+enum class Player { Random, Greedy };
+struct Result {
+  bool won = false, ended = false;
+  int movesLeft = 0, ticks = 0;
+  std::string faults;  // of the board, after any move
+  std::uint64_t fingerprint = 0;  // of every piece after every move
+};
+Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player, bool check = true);
+
+// The game's own levels.
+std::shared_ptr<const BoardEngine::LevelData> document(int number);
+
+}  // namespace play
