@@ -39,7 +39,13 @@ const LevelDatabaseFromBundle* fromBundle(const ILevelDatabase* database) { retu
 }  // namespace
 
 const std::shared_ptr<LevelData>& LevelAsset::LevelData() {
-  if (!std::exchange(read_, true)) levelDataObjects_ = ReadLevelData(levelDataJSON);
+  if (std::exchange(read_, true)) return levelDataObjects_;
+  try {
+    levelDataObjects_ = levelDataJSON.empty() ? std::make_shared<BoardEngine::LevelData>() : ReadLevelData(levelDataJSON);
+    if (!levelDataObjects_) engine::logError(fmt::format("Level \"{}\" is no level document", name));
+  } catch (const engine::Error& fault) {
+    engine::logError(fmt::format("Level \"{}\" can't be read: {}", name, fault.what()));
+  }
   return levelDataObjects_;
 }
 

@@ -32,7 +32,8 @@ class INormalAssetBundles {
 
 namespace BoardEngine {
 
-// One packaged level; its document is read when it is first asked for.
+// One packaged level; its document is read when it is first asked for. An empty text gives an empty document, one
+// that can't be read none.
 class LevelAsset {
  public:
   const std::string& Name() const { return name; }

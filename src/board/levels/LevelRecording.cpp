@@ -132,6 +132,7 @@ std::shared_ptr<LevelRecorder> LevelRecorder::Create(std::shared_ptr<BoardEngine
 
 void LevelRecorder::StartRecording(GameBoard& gameBoard) {
   board_ = &gameBoard;
+  isRecording_ = true;
   recording_.Seed = gameBoard.Seed();
   logics_ = MakeRecordingActionLogics();
   for (auto& logic : logics_) logic->StartRecording(gameBoard, [this](auto data) { AddRecordingStep(std::move(data)); });
@@ -142,7 +143,6 @@ void LevelRecorder::StartRecording(GameBoard& gameBoard) {
     }
     if (auto recorder = self.lock()) recorder->StopRecording();
   }(weak_from_this()));
-  isRecording_ = true;
 }
 
 void LevelRecorder::StopRecording() {
@@ -229,7 +229,9 @@ void LevelRecordingPlayer::CleanUpPlayback() {
 }
 
 Step LevelRecordingPlayer::Run() {
-  fixedStepBefore_ = std::exchange(engine::environment().fixedStep, recording_->FixedTimeStep);
+  fixedStepBefore_ = engine::environment().fixedStep;
+  // It comes from outside: with no time in a step, nothing on the board would ever end.
+  if (float step = recording_->FixedTimeStep; step >= 0.001f && step <= 0.1f) engine::environment().fixedStep = step;
   auto* hints = board_.GetSystem<IHintSystem>();
   const auto& steps = recording_->Steps;
   while (next_ < steps.size()) {

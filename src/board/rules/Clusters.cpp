@@ -8,7 +8,7 @@ TYPE(MatchableState)
 TYPE(Matchable)
 
 NeighborCache::NeighborCache(GameBoardBase& gameBoard, CellsFilter filter) : cells_(gameBoard.Cells), filter_(filter) {
-  gameBoard.Cells.EnabledCellsChanged.add([this] { Build(); });
+  rebuild_ = gameBoard.Cells.EnabledCellsChanged.add([this] { Build(); });
   Build();
 }
 

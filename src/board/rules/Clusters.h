@@ -40,6 +40,7 @@ class NeighborCache {
   CellsFilter filter_;
   std::int32_t columns_ = 0;
   std::vector<std::array<const Cell*, 5>> neighbours_;
+  engine::ScopedToken rebuild_;
 };
 
 // Groups of pieces of one colour, connected through their sides.
