@@ -10,6 +10,8 @@
 
 namespace engine {
 
+class Value;
+
 enum class LogType : std::int32_t { Error = 0, Assertion = 1, Warning = 2, Plain = 3, Exception = 4 };
 
 // The process-wide random source; boards have seeded sources of their own.
@@ -34,6 +36,9 @@ struct DateTime {
   friend bool operator==(const DateTime& a, const DateTime& b) { return a.ticks == b.ticks; }
   friend auto operator<=>(const DateTime& a, const DateTime& b) { return a.ticks <=> b.ticks; }
 };
+// As documents have it: 12/31/2026 23:59:59. Year first is read too.
+Value toValue(const DateTime& time);
+bool fromValue(const Value& from, DateTime& to);
 
 // What code finds around it: clocks, frame number, random, log. One belongs to the running game; a solver
 // gives each of its threads one of its own.

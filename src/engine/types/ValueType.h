@@ -60,13 +60,14 @@ struct ValueType {
   void (*fields)(void*, Fields&) = nullptr;
   void (*beforeWrite)(void*) = nullptr;  // its PreSerialize and PostDeserialize, if it has them
   void (*afterRead)(void*) = nullptr;
+  std::shared_ptr<void> (*make)() = nullptr;  // none for abstract classes
   // List, Map, Optional: their elements. `add` appends (List), finds or makes `key` (Map), sets (Optional).
   const ValueType& (*element)() = nullptr;
   void (*clear)(void*) = nullptr;
   void* (*add)(void*, std::string_view key) = nullptr;
   void (*each)(void*, const std::function<void(std::string_view key, void* element)>&) = nullptr;
-  // Owned: the declared class, the object (none or most derived), and taking over an object already cast
-  // to the declared class.
+  // Owned: the declared class, described by `element` when it is a record; the object (none or most derived);
+  // and taking over an object already cast to the declared class.
   const std::type_info* (*declared)() = nullptr;
   void* (*get)(const void*, const std::type_info*& runtimeType) = nullptr;
   void (*take)(void*, std::shared_ptr<void>) = nullptr;
@@ -161,6 +162,8 @@ ValueType describe() {
       t.beforeWrite = [](void* v) { static_cast<T*>(v)->PreSerialize(); };
     if constexpr (requires(T& r) { r.PostDeserialize(); })
       t.afterRead = [](void* v) { static_cast<T*>(v)->PostDeserialize(); };
+    if constexpr (std::is_default_constructible_v<T>)
+      t.make = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };
   } else if constexpr (kindOf<T>() == Kind::List) {
     using E = typename ListOf<T>::Element;
     t.element = valueType<E>;
@@ -186,6 +189,7 @@ ValueType describe() {
   } else if constexpr (kindOf<T>() == Kind::Owned) {
     using E = typename OwnedOf<T>::Element;
     t.declared = []() -> const std::type_info* { return &typeid(E); };
+    if constexpr (HasFields<E>) t.element = valueType<E>;
     t.get = [](const void* v, const std::type_info*& runtime) -> void* {
       auto* e = const_cast<std::remove_const_t<E>*>(static_cast<const T*>(v)->get());
       if (!e) return nullptr;

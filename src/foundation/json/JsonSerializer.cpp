@@ -37,18 +37,26 @@ const std::string* idOf(const std::type_info& type) {
   return id ? &id->id : nullptr;
 }
 
-// The type that a document names, below the declared one.
-const TypeEntry* typeOf(const std::string& id, const std::type_info& declared) {
-  static const std::multimap<std::string, const TypeEntry*, std::less<>> ids = [] {
-    std::multimap<std::string, const TypeEntry*, std::less<>> all;
+// The record that a document names, of the declared class or below it.
+const ValueType* recordNamed(const std::string& id, const std::type_info& declared) {
+  static const auto* ids = [] {
+    auto* all = new std::multimap<std::string, const TypeEntry*>;
     for (const TypeEntry* t : engine::types::withAttribute<engine::JsonId>())
-      all.emplace(t->attribute<engine::JsonId>()->id, t);
+      all->emplace(t->attribute<engine::JsonId>()->id, t);
     return all;
   }();
-  auto [at, end] = ids.equal_range(id);
+  auto [at, end] = ids->equal_range(id);
   for (; at != end; ++at)
-    if (engine::types::isKind(*at->second->info, declared)) return at->second;
+    if (engine::types::isKind(*at->second->info, declared))
+      return at->second->record ? &at->second->record() : nullptr;
   return nullptr;
+}
+
+const ValueType& recordOf(const std::type_info& runtime, const ValueType* declared) {
+  if (declared && *declared->info == runtime) return *declared;
+  const TypeEntry* entry = engine::types::find(runtime);
+  if (!entry || !entry->record) throw JsonException("No encoder found!");
+  return entry->record();
 }
 
 // --- writing --------------------------------------------------------------------------------------------
@@ -57,20 +65,25 @@ class Writer final : public engine::Fields {
  public:
   Writer(Table& table, const std::type_info& owner) : table_(table), owner_(owner) {}
 
-  void field(std::string_view name, void* value, const ValueType& type, NullOmissionOption omission) override {
+  void field(std::string_view name, void* value, const ValueType& type,
+             NullOmissionOption omission) override {
     Value encoded = EncodeValue(value, type);
-    bool none = encoded.isNull();
-    if (omission == NullOmissionOption::AlwaysOmitNull && encoded.asList()) none = encoded.asList()->empty();
-    if (omission == NullOmissionOption::AlwaysOmitNull && encoded.asTable()) none = encoded.asTable()->empty();
-    if (none && omits(type, omission)) return;
-    if (table_.has(name))
-      throw DuplicateSerializableNameException(fmt::format("Type: {0} contains duplicate keys for: {1}", engine::typeName(owner_), name));
+    if (isNone(encoded, omission) && omits(type, omission)) return;
+    std::size_t before = table_.size();
     table_.set(name, std::move(encoded));
+    if (table_.size() == before)
+      throw DuplicateSerializableNameException(
+          fmt::format("Type: {0} contains duplicate keys for: {1}", engine::typeName(owner_), name));
   }
 
  private:
+  static bool isNone(const Value& v, NullOmissionOption omission) {
+    if (omission != NullOmissionOption::AlwaysOmitNull) return v.isNull();
+    return v.isNull() || (v.asList() && v.asList()->empty()) || (v.asTable() && v.asTable()->empty());
+  }
   static bool omits(const ValueType& type, NullOmissionOption omission) {
-    if (omission != NullOmissionOption::DefaultBehavior) return omission == NullOmissionOption::AlwaysOmitNull;
+    if (omission != NullOmissionOption::DefaultBehavior)
+      return omission == NullOmissionOption::AlwaysOmitNull;
     if (type.kind != Kind::Optional) return true;
     Kind inner = type.element().kind;
     return inner != Kind::List && inner != Kind::Map;  // an unset list is written as null
@@ -79,100 +92,227 @@ class Writer final : public engine::Fields {
   const std::type_info& owner_;
 };
 
-Value encodeOwned(const void* value, const ValueType& type) {
+std::shared_ptr<Table> encodeFields(void* record, const ValueType& type, std::shared_ptr<Table> table) {
+  if (type.beforeWrite) type.beforeWrite(record);
+  Writer writer(*table, *type.info);
+  type.fields(record, writer);
+  return table;
+}
+
+// `within`: the record stands in a list or map, where only its id tells the reader its class.
+Value encodeOwned(const void* value, const ValueType& type, bool within) {
   const std::type_info* runtime = nullptr;
   void* object = type.get(value, runtime);
   if (!object) return {};
   const std::type_info& declared = *type.declared();
-  const TypeEntry* entry = engine::types::find(*runtime);
-  if (!entry || !entry->record) throw JsonException("No encoder found!");
-  const std::string *id = idOf(*runtime), *declaredId = idOf(declared);
-  if (!id && *runtime != declared)
-    throw JsonException(
-        "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation attribute! This "
-        "will break during deserialization.");
   auto table = std::make_shared<Table>();
-  if ((id ? *id : "") != (declaredId ? *declaredId : "")) table->set("_type_", id ? Value(*id) : Value());
-  const ValueType& record = entry->record();
-  if (record.beforeWrite) record.beforeWrite(object);
-  Writer writer(*table, *runtime);
-  record.fields(object, writer);
-  return table;
+  if (*runtime != declared) {
+    const std::string *id = idOf(*runtime), *declaredId = idOf(declared);
+    if (const TypeEntry* entry = engine::types::find(*runtime);
+        !id && within && !(entry && entry->attribute<JsonOmitValidatingPolymorphism>()))
+      throw JsonException(
+          "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation "
+          "attribute! This "
+          "will break during deserialization.");
+    if ((id ? *id : "") != (declaredId ? *declaredId : "")) table->set("_type_", id ? Value(*id) : Value());
+  }
+  return encodeFields(object, recordOf(*runtime, type.element ? &type.element() : nullptr), std::move(table));
+}
+
+Value encodeElement(const void* value, const ValueType& type) {
+  return type.kind == Kind::Owned ? encodeOwned(value, type, true) : EncodeValue(value, type);
 }
 
 // --- reading --------------------------------------------------------------------------------------------
+
+[[noreturn]] void cast(const Value& from, const std::type_info& type) {
+  std::string text = jsonEncode(from);
+  if (text.size() > 40) text = text.substr(0, 40) + "...";
+  throw engine::InvalidCastError(fmt::format("{} is no {}", text, engine::typeName(type)));
+}
 
 std::string textOf(const Value& v) {
   if (const std::string* text = v.asText()) return *text;
   return v.isNull() ? std::string() : jsonEncode(v);
 }
 
-[[noreturn]] void cast(const Value& from, const ValueType& type) {
-  throw engine::InvalidCastError(fmt::format("{} is no {}", jsonEncode(from), engine::typeName(*type.info)));
-}
-
-double wholeNumber(const Value& from, const ValueType& type, double least, double most) {
-  if (!from.isNumber()) cast(from, type);
-  double n = std::nearbyint(from.number());
-  if (!(n >= least && n <= most)) throw engine::OverflowError(fmt::format("{} is too large or too small", from.number()));
-  return n;
-}
-
+// Halves go to the even neighbour.
 template <class T>
-bool parse(const std::string& text, T& to) {
+T wholeNumber(const Value& from, double least, double beyond) {
+  if (!from.isNumber()) cast(from, typeid(T));
+  double n = std::nearbyint(from.number());
+  if (!(n >= least && n < beyond))
+    throw engine::OverflowError(fmt::format("{} is too large or too small", from.number()));
+  return static_cast<T>(n);
+}
+
+bool parse(std::string_view text, std::int32_t& to) {
   auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), to);
-  return fault == std::errc() && end == text.data() + text.size() && !text.empty();
+  return fault == std::errc() && end == text.data() + text.size();
 }
 
 void decodeEnum(void* value, const ValueType& type, const Value& from) {
   const engine::EnumNames& names = *type.names();
-  std::string text = textOf(from);
   std::int32_t number = 0;
+  std::string text = textOf(from);
+  type.setEnum(value, 0);
   if (parse(text, number)) {
     if (names.flags || names.find(static_cast<std::int64_t>(number))) return type.setEnum(value, number);
-    engine::logError(fmt::format("EnumEncoder: Could not parse enum: {} (int value: {})", engine::typeName(*type.info), number));
-    return type.setEnum(value, 0);
+    engine::logError(fmt::format("EnumEncoder: Could not parse enum: {} (int value: {})",
+                                 engine::typeName(*type.info), number));
+  } else if (const std::int64_t* found = names.find(std::string_view(text))) {
+    type.setEnum(value, *found);
+  } else if (const std::int64_t* unknown = names.find(std::string_view("Unknown"))) {
+    engine::logWarning(
+        fmt::format("EnumEncoder: Unknown enum received for: {} (object value: {}). Defaulting value to "
+                    "'Unknown', since enum has this defined.",
+                    engine::typeName(*type.info), text));
+    type.setEnum(value, *unknown);
+  } else {
+    engine::logError(fmt::format("EnumEncoder: Could not parse enum: {} (object value: {})",
+                                 engine::typeName(*type.info), text));
   }
-  if (const std::int64_t* found = names.find(std::string_view(text))) return type.setEnum(value, *found);
-  if (const std::int64_t* unknown = names.find(std::string_view("Unknown"))) {
-    engine::logWarning(fmt::format(
-        "EnumEncoder: Unknown enum received for: {} (object value: {}). Defaulting value to 'Unknown', since enum has this defined.",
-        engine::typeName(*type.info), text));
-    return type.setEnum(value, *unknown);
-  }
-  engine::logError(fmt::format("EnumEncoder: Could not parse enum: {} (object value: {})", engine::typeName(*type.info), text));
-  type.setEnum(value, 0);
 }
 
 engine::Color decodeColor(std::string text) {
-  for (const char* drop : {"0x", "#"})
-    for (std::size_t at; (at = text.find(drop)) != text.npos;) text.erase(at, std::string_view(drop).size());
+  for (std::string_view drop : {"0x", "#"})
+    for (std::size_t at; (at = text.find(drop)) != text.npos;) text.erase(at, drop.size());
   if (text.size() == 6) text += "FF";
-  engine::Color color{0, 0, 0, 0};
-  if (text.size() < 8 || !engine::fromValue(Value("#" + text.substr(0, 8)), color)) return {0, 0, 0, 0};
-  return color;
+  engine::Color color;
+  return text.size() >= 8 && engine::fromValue(Value(text.substr(0, 8)), color) ? color
+                                                                                : engine::Color{0, 0, 0, 0};
 }
+
+void decode(void* value, const ValueType& type, const Value& from, bool own);
 
 class Reader final : public engine::Fields {
  public:
-  explicit Reader(const Table& table) : table_(table) {}
+  Reader(const Table& table, bool own) : table_(table), own_(own) {}
   void field(std::string_view name, void* value, const ValueType& type, NullOmissionOption) override {
-    if (const Value* found = table_.find(name)) DecodeValue(value, type, *found);
+    if (const Value* found = table_.find(name)) decode(value, type, *found, own_);
   }
 
  private:
   const Table& table_;
+  const bool own_;
 };
+
+void decodeFields(void* record, const ValueType& type, const Value& from, bool own) {
+  const Table* table = from.asTable();
+  if (!table) cast(from, *type.info);
+  Reader reader(*table, own);
+  type.fields(record, reader);
+  if (type.afterRead) type.afterRead(record);
+}
+
+std::shared_ptr<void> decodeRecord(const std::type_info& declared, const ValueType* declaredType,
+                                   const Value& from, bool own) {
+  const Table* table = from.asTable();
+  if (!table) cast(from, declared);
+  const ValueType* type = declaredType;
+  const Value* named = table->find("$type");
+  if (!named) named = table->find("_type_");
+  if (named) type = recordNamed(textOf(*named), declared);
+  if (!type || !type->make) return nullptr;
+  std::shared_ptr<void> made = type->make();
+  decodeFields(made.get(), *type, from, own);
+  void* asDeclared = made.get();
+  engine::types::isKind(*type->info, declared, &asDeclared);
+  return {std::move(made), asDeclared};
+}
+
+void decode(void* value, const ValueType& type, const Value& from, bool own) {
+  switch (type.kind) {
+    case Kind::Bool:
+      if (!from.asBool()) cast(from, *type.info);
+      *static_cast<bool*>(value) = *from.asBool();
+      return;
+    case Kind::Int32: {
+      auto& to = *static_cast<std::int32_t*>(value);
+      if (!from.asText())
+        to = wholeNumber<std::int32_t>(from, -0x1p31, 0x1p31);
+      else if (!parse(*from.asText(), to))
+        to = 0;
+      return;
+    }
+    case Kind::UInt32:
+      *static_cast<std::uint32_t*>(value) = wholeNumber<std::uint32_t>(from, 0, 0x1p32);
+      return;
+    case Kind::Int64:
+      *static_cast<std::int64_t*>(value) =
+          from.asInteger() ? *from.asInteger() : wholeNumber<std::int64_t>(from, -0x1p63, 0x1p63);
+      return;
+    case Kind::Float:
+      if (!from.isNumber()) cast(from, *type.info);
+      *static_cast<float*>(value) = static_cast<float>(from.number());
+      return;
+    case Kind::Double:
+      if (!from.isNumber()) cast(from, *type.info);
+      *static_cast<double*>(value) = from.number();
+      return;
+    case Kind::Text:
+      if (own && from.asText())
+        *static_cast<std::string*>(value) = std::move(*const_cast<Value&>(from).asText());
+      else
+        *static_cast<std::string*>(value) = textOf(from);
+      return;
+    case Kind::Enumeration:
+      return decodeEnum(value, type, from);
+    case Kind::Custom:
+      if (*type.info == typeid(engine::Color))
+        *static_cast<engine::Color*>(value) = decodeColor(textOf(from));
+      else if (!type.fromValue(from, value))
+        cast(from, *type.info);
+      return;
+    case Kind::Free:
+      *static_cast<Value*>(value) = from;
+      return;
+    case Kind::Record:
+      if (!from.isNull()) decodeFields(value, type, from, own);
+      return;
+    case Kind::List:
+      type.clear(value);
+      if (from.isNull()) return;
+      if (!from.asList()) cast(from, *type.info);
+      for (const Value& e : *from.asList()) {
+        void* element = type.add(value, {});
+        if (!e.isNull()) decode(element, type.element(), e, own);
+      }
+      return;
+    case Kind::Map:
+      type.clear(value);
+      if (from.isNull()) return;
+      if (!from.asTable()) cast(from, *type.info);
+      for (const auto& [key, e] : *from.asTable()) decode(type.add(value, key), type.element(), e, own);
+      return;
+    case Kind::Optional:
+      type.clear(value);
+      if (!from.isNull()) decode(type.add(value, {}), type.element(), from, own);
+      return;
+    case Kind::Owned:
+      type.take(value, from.isNull() ? nullptr
+                                     : decodeRecord(*type.declared(),
+                                                    type.element ? &type.element() : nullptr, from, own));
+      return;
+    case Kind::SceneRef:
+    case Kind::AssetRef:
+      throw JsonException("No encoder found!");
+  }
+}
 
 }  // namespace
 
 Value EncodeValue(const void* value, const ValueType& type) {
   auto* v = const_cast<void*>(value);
   switch (type.kind) {
-    case Kind::Bool: return *static_cast<const bool*>(value);
-    case Kind::Int32: return *static_cast<const std::int32_t*>(value);
-    case Kind::UInt32: return *static_cast<const std::uint32_t*>(value);
-    case Kind::Int64: return *static_cast<const std::int64_t*>(value);
+    case Kind::Bool:
+      return *static_cast<const bool*>(value);
+    case Kind::Int32:
+      return *static_cast<const std::int32_t*>(value);
+    case Kind::UInt32:
+      return *static_cast<const std::uint32_t*>(value);
+    case Kind::Int64:
+      return *static_cast<const std::int64_t*>(value);
     case Kind::Float: {
       float f = *static_cast<const float*>(value);
       return std::isfinite(f) ? f : 0.0f;
@@ -181,25 +321,24 @@ Value EncodeValue(const void* value, const ValueType& type) {
       double d = *static_cast<const double*>(value);
       return std::isfinite(d) ? d : 0.0;
     }
-    case Kind::Text: return *static_cast<const std::string*>(value);
-    case Kind::Enumeration: return static_cast<std::int32_t>(type.getEnum(value));
-    case Kind::Custom: return type.toValue(value);
-    case Kind::Free: return *static_cast<const Value*>(value);
-    case Kind::Record: {
-      auto table = std::make_shared<Table>();
-      if (type.beforeWrite) type.beforeWrite(v);
-      Writer writer(*table, *type.info);
-      type.fields(v, writer);
-      return table;
-    }
+    case Kind::Text:
+      return *static_cast<const std::string*>(value);
+    case Kind::Enumeration:
+      return static_cast<std::int32_t>(type.getEnum(value));
+    case Kind::Custom:
+      return type.toValue(value);
+    case Kind::Free:
+      return *static_cast<const Value*>(value);
+    case Kind::Record:
+      return encodeFields(v, type, std::make_shared<Table>());
     case Kind::List: {
       auto list = std::make_shared<List>();
-      type.each(v, [&](std::string_view, void* e) { list->push_back(EncodeValue(e, type.element())); });
+      type.each(v, [&](std::string_view, void* e) { list->push_back(encodeElement(e, type.element())); });
       return list;
     }
     case Kind::Map: {
       auto table = std::make_shared<Table>();
-      type.each(v, [&](std::string_view key, void* e) { table->set(key, EncodeValue(e, type.element())); });
+      type.each(v, [&](std::string_view key, void* e) { table->set(key, encodeElement(e, type.element())); });
       return table;
     }
     case Kind::Optional: {
@@ -207,110 +346,30 @@ Value EncodeValue(const void* value, const ValueType& type) {
       type.each(v, [&](std::string_view, void* e) { encoded = EncodeValue(e, type.element()); });
       return encoded;
     }
-    case Kind::Owned: return encodeOwned(value, type);
+    case Kind::Owned:
+      return encodeOwned(value, type, false);
     case Kind::SceneRef:
-    case Kind::AssetRef: break;
+    case Kind::AssetRef:
+      break;
   }
   throw JsonException("No encoder found!");
 }
 
 void DecodeValue(void* value, const ValueType& type, const Value& from) {
-  switch (type.kind) {
-    case Kind::Bool:
-      if (!from.asBool()) cast(from, type);
-      *static_cast<bool*>(value) = *from.asBool();
-      return;
-    case Kind::Int32: {
-      auto& to = *static_cast<std::int32_t*>(value);
-      if (const std::string* text = from.asText()) {
-        if (!parse(*text, to)) to = 0;
-      } else {
-        to = static_cast<std::int32_t>(wholeNumber(from, type, -2147483648.0, 2147483647.0));
-      }
-      return;
-    }
-    case Kind::UInt32: *static_cast<std::uint32_t*>(value) = static_cast<std::uint32_t>(wholeNumber(from, type, 0, 4294967295.0)); return;
-    case Kind::Int64:
-      if (from.asInteger())
-        *static_cast<std::int64_t*>(value) = *from.asInteger();
-      else
-        *static_cast<std::int64_t*>(value) = static_cast<std::int64_t>(wholeNumber(from, type, -9.2e18, 9.2e18));
-      return;
-    case Kind::Float:
-      if (!from.isNumber()) cast(from, type);
-      *static_cast<float*>(value) = static_cast<float>(from.number());
-      return;
-    case Kind::Double:
-      if (!from.isNumber()) cast(from, type);
-      *static_cast<double*>(value) = from.number();
-      return;
-    case Kind::Text: *static_cast<std::string*>(value) = textOf(from); return;
-    case Kind::Enumeration: return decodeEnum(value, type, from);
-    case Kind::Custom:
-      if (*type.info == typeid(engine::Color))
-        *static_cast<engine::Color*>(value) = decodeColor(textOf(from));
-      else if (!type.fromValue(from, value))
-        cast(from, type);
-      return;
-    case Kind::Free: *static_cast<Value*>(value) = from; return;
-    case Kind::Record:
-      if (!from.isNull()) ApplyRecord(value, type, from);
-      return;
-    case Kind::List:
-      type.clear(value);
-      if (from.isNull()) return;
-      if (!from.asList()) cast(from, type);
-      for (const Value& e : *from.asList()) {
-        void* element = type.add(value, {});
-        if (!e.isNull()) DecodeValue(element, type.element(), e);
-      }
-      return;
-    case Kind::Map:
-      type.clear(value);
-      if (from.isNull()) return;
-      if (!from.asTable()) cast(from, type);
-      for (const auto& [key, e] : *from.asTable()) DecodeValue(type.add(value, key), type.element(), e);
-      return;
-    case Kind::Optional:
-      type.clear(value);
-      if (!from.isNull()) DecodeValue(type.add(value, {}), type.element(), from);
-      return;
-    case Kind::Owned: type.take(value, from.isNull() ? nullptr : DecodeRecord(*type.declared(), nullptr, from)); return;
-    case Kind::SceneRef:
-    case Kind::AssetRef: throw JsonException("No encoder found!");
-  }
+  decode(value, type, from, false);
+}
+void DecodeOwnValue(void* value, const ValueType& type, const Value& from) {
+  decode(value, type, from, true);
 }
 
-Value EncodeRecord(const void* record, const ValueType& type, const std::type_info& runtimeType) {
+Value EncodeRecord(void* record, const std::type_info& runtime, const ValueType* declared, bool withId) {
   auto table = std::make_shared<Table>();
-  if (const std::string* id = idOf(runtimeType)) table->set("_type_", *id);
-  if (type.beforeWrite) type.beforeWrite(const_cast<void*>(record));
-  Writer writer(*table, runtimeType);
-  type.fields(const_cast<void*>(record), writer);
-  return table;
+  if (const std::string* id = withId ? idOf(runtime) : nullptr) table->set("_type_", *id);
+  return encodeFields(record, recordOf(runtime, declared), std::move(table));
 }
 
-void ApplyRecord(void* record, const ValueType& type, const Value& from) {
-  const Table* table = from.asTable();
-  if (!table) cast(from, type);
-  Reader reader(*table);
-  type.fields(record, reader);
-  if (type.afterRead) type.afterRead(record);
-}
-
-std::shared_ptr<void> DecodeRecord(const std::type_info& declared, const ValueType* declaredType, const Value& from) {
-  const Table* table = from.asTable();
-  if (!table) throw engine::InvalidCastError(fmt::format("{} is no {}", jsonEncode(from), engine::typeName(declared)));
-  const Value* named = table->find("$type");
-  if (!named) named = table->find("_type_");
-  const TypeEntry* entry = named ? typeOf(textOf(*named), declared) : engine::types::find(declared);
-  if (!entry || !entry->record) return nullptr;
-  std::shared_ptr<void> made = engine::types::createShared(*entry, *entry->info);
-  if (!made) return nullptr;
-  ApplyRecord(made.get(), entry->record(), from);
-  void* asDeclared = made.get();
-  engine::types::isKind(*entry->info, declared, &asDeclared);
-  return std::shared_ptr<void>(made, asDeclared);
+std::shared_ptr<void> DecodeRecord(const ValueType& declared, const Value& from) {
+  return decodeRecord(*declared.info, &declared, from, false);
 }
 
 }  // namespace JsonSerializer

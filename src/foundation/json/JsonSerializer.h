@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/core/Errors.h"
 #include "engine/types/Types.h"
@@ -19,68 +20,105 @@ class DuplicateSerializableNameException : public engine::Error {
   const char* kindName() const override { return "DuplicateSerializableNameException"; }
 };
 
-// Keeps a field's JSON raw.
-struct MiniJSONValue {
-  Value IncomingValue;
-};
-Value toValue(const MiniJSONValue& v);
-bool fromValue(const Value& from, MiniJSONValue& to);
+// On a TYPE line: records of this class may stand in a list or map of a base class without an id of their
+// own.
+struct JsonOmitValidatingPolymorphism {};
 
-// Turns records into documents and back. A record lists its keys in `fields`; one of a class with a JsonId
-// stands under it in "_type_" wherever the declared class does not tell (an older "$type" is still read).
+// Turns records into documents and back. A record lists its keys in `fields`, and may have a PreSerialize()
+// and a PostDeserialize(). One of a class with a JsonId stands under it in "_type_" wherever the declared
+// class does not tell (an older "$type" is still read).
 namespace JsonSerializer {
 
 // --- of any type, by its description -------------------------------------------------------------------
 Value EncodeValue(const void* value, const engine::ValueType& type);
 void DecodeValue(void* value, const engine::ValueType& type, const Value& from);
-// A whole record, with its own type id where it has one.
-Value EncodeRecord(const void* record, const engine::ValueType& type, const std::type_info& runtimeType);
-void ApplyRecord(void* record, const engine::ValueType& type, const Value& from);
-std::shared_ptr<void> DecodeRecord(const std::type_info& declared, const engine::ValueType* declaredType, const Value& from);
+// `record` is the most derived object; `declared` describes the class it is known as, null if that is no
+// record.
+Value EncodeRecord(void* record, const std::type_info& runtime, const engine::ValueType* declared,
+                   bool withId);
+// A new record of the declared class or the one that the document names; none when that is not known.
+std::shared_ptr<void> DecodeRecord(const engine::ValueType& declared, const Value& from);
+// The same for a tree that nobody else holds: its texts are moved, not copied.
+void DecodeOwnValue(void* value, const engine::ValueType& type, const Value& from);
 
+namespace detail {
+template <class T>
+constexpr bool isRecord = engine::detail::kindOf<T>() == engine::Kind::Record;
+template <class T>
+Value encode(const T& object, bool withId) {
+  const engine::ValueType& type = engine::valueType<T>();
+  if constexpr (!isRecord<T>)
+    return EncodeValue(&object, type);
+  else if constexpr (std::is_polymorphic_v<T>)
+    return EncodeRecord(const_cast<void*>(dynamic_cast<const void*>(&object)), typeid(object), &type, withId);
+  else
+    return EncodeRecord(const_cast<T*>(&object), typeid(T), &type, withId);
+}
+template <class T>
+std::shared_ptr<T> decode(const Value& from, void (*into)(void*, const engine::ValueType&, const Value&)) {
+  std::shared_ptr<T> object;
+  if constexpr (isRecord<T>) {
+    if (from.isTable()) into(&object, engine::valueType<std::shared_ptr<T>>(), from);
+  } else if (!from.isNull()) {
+    object = std::make_shared<T>();
+    into(object.get(), engine::valueType<T>(), from);
+  }
+  return object;
+}
+}  // namespace detail
+
+// The record alone, without an id of its own.
 template <class T>
 Value ObjectToHashtable(const T& object) {
-  if constexpr (std::is_polymorphic_v<T>) {
-    const engine::TypeEntry* entry = engine::types::find(typeid(object));
-    return EncodeRecord(dynamic_cast<const void*>(&object), entry && entry->record ? entry->record() : engine::valueType<T>(),
-                        typeid(object));
-  } else {
-    return EncodeRecord(&object, engine::valueType<T>(), typeid(T));
-  }
+  return detail::encode(object, false);
 }
-
 template <class T>
 std::string Encode(const T& object, bool prettyPrint = false, int indent = 0) {
-  if constexpr (engine::detail::kindOf<T>() == engine::Kind::Record)
-    return jsonEncode(ObjectToHashtable(object), prettyPrint, indent);
-  else
-    return jsonEncode(EncodeValue(&object, engine::valueType<T>()), prettyPrint, indent);
+  return jsonEncode(detail::encode(object, true), prettyPrint, indent);
 }
-// None when the text holds no object, or one of a type that is not known.
+// None for null, for a record whose document is no table and for one of an unknown type. A member of the
+// wrong kind throws.
 template <class T>
-std::shared_ptr<T> HashtableToObject(const Value& table) {
-  if (!table.isTable()) return nullptr;
-  if constexpr (std::is_abstract_v<T>) {
-    return std::static_pointer_cast<T>(DecodeRecord(typeid(T), nullptr, table));
-  } else {
-    auto made = DecodeRecord(typeid(T), &engine::valueType<T>(), table);
-    if (made) return std::static_pointer_cast<T>(made);
-    if (table["$type"].isText() || table["_type_"].isText()) return nullptr;
-    auto plain = std::make_shared<T>();  // a class without a TYPE line
-    ApplyRecord(plain.get(), engine::valueType<T>(), table);
-    return plain;
-  }
+std::shared_ptr<T> HashtableToObject(const Value& from) {
+  return detail::decode<T>(from, DecodeValue);
 }
 template <class T>
 std::shared_ptr<T> Decode(std::string_view text) {
-  return HashtableToObject<T>(jsonDecode(text));
+  return detail::decode<T>(jsonDecode(text), DecodeOwnValue);
 }
+// Keys that the table lacks leave the object as it is.
 template <class T>
 void ApplyHashtableToObject(T& object, const Value& table) {
-  if (table.isTable()) ApplyRecord(&object, engine::valueType<T>(), table);
+  if (!table.isNull()) DecodeValue(&object, engine::valueType<T>(), table);
+}
+template <class T>
+Value GenericListToArrayList(const std::vector<T>& list) {
+  return EncodeValue(&list, engine::valueType<std::vector<T>>());
+}
+template <class T>
+std::vector<T> ArrayListToGenericList(const Value& list) {
+  std::vector<T> typed;
+  DecodeValue(&typed, engine::valueType<std::vector<T>>(), list);
+  return typed;
 }
 
 }  // namespace JsonSerializer
+
+// Keeps a field's JSON raw: one record or a list of them.
+struct MiniJSONValue {
+  Value IncomingValue;
+
+  template <class T>
+  std::vector<std::shared_ptr<T>> GetValues() const {
+    if (IncomingValue.isList())
+      return JsonSerializer::ArrayListToGenericList<std::shared_ptr<T>>(IncomingValue);
+    std::shared_ptr<T> one = JsonSerializer::HashtableToObject<T>(IncomingValue);
+    return one ? std::vector{one} : std::vector<std::shared_ptr<T>>();
+  }
+};
+Value toValue(const MiniJSONValue& v);
+bool fromValue(const Value& from, MiniJSONValue& to);
+
 }  // namespace QuellarModules::JSON
 
 namespace JsonSerializer = QuellarModules::JSON::JsonSerializer;

@@ -2,25 +2,25 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 
 #include "engine/core/Errors.h"
 #include "engine/types/JsonText.h"
 
-namespace QuellarModules::JSON::MiniJSON {
+namespace QuellarModules::JSON {
+namespace MiniJSON {
 namespace {
 
 struct LastRead {
-  std::string text;  // from around the fault, for the snippet
+  std::string around;  // the text around the fault
   int errorIndex = -1;
 };
 thread_local LastRead lastRead;
 
 // Text from outside must not overflow the stack of the thread that reads it.
 constexpr int deepest = 256;
-
 struct TooDeep {};
 
 class Parser {
@@ -29,41 +29,80 @@ class Parser {
 
   int index() const { return static_cast<int>(at_ - begin_); }
 
-  // Clears `success` only when there is no value at all at this place.
+  // Clears `success` only when there is no value at all at this place; a value that breaks off inside is
+  // null.
   Value value(bool& success, int depth = 0) {
     if (depth > deepest) throw TooDeep{};
+    const char* before = at_;
     switch (lookAhead()) {
-      case '{': return object(depth);
-      case '[': return array(depth);
+      case '{':
+        return object(depth);
+      case '[':
+        return array(depth);
       case '"': {
         std::string text;
         return string(text) ? Value(std::move(text)) : Value();
       }
-      case '0': return number();
-      case 't': at_ += 4; return true;
-      case 'f': at_ += 5; return false;
-      case 'n': at_ += 4; return {};
-      default: success = false; return {};
+      case '0':
+        return number();
+      case 't':
+        at_ += 4;
+        return true;
+      case 'f':
+        at_ += 5;
+        return false;
+      case 'n':
+        at_ += 4;
+        return {};
+      default:
+        at_ = before;
+        success = false;
+        return {};
     }
   }
 
  private:
-  // The kind of the next token by its first character ('0' for any number); 0 for none.
+  // The next token by its first character, '0' for any number, 0 for none. Consumes only the space before it.
   char lookAhead() {
-    while (at_ < end_ && (*at_ == ' ' || *at_ == '\t' || *at_ == '\n' || *at_ == '\r')) ++at_;
+    while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\t' || *at_ == '\r')) ++at_;
     if (at_ == end_) return 0;
-    char c = *at_;
-    switch (c) {
-      case '{': case '}': case '[': case ']': case ':': case ',': case '"': return c;
-      case '-': case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7': case '8': case '9':
+    switch (char c = *at_) {
+      case '{':
+      case '}':
+      case '[':
+      case ']':
+      case ':':
+      case ',':
+      case '"':
+        return c;
+      case '-':
+      case '0':
+      case '1':
+      case '2':
+      case '3':
+      case '4':
+      case '5':
+      case '6':
+      case '7':
+      case '8':
+      case '9':
         return '0';
-      default: break;
+      case 't':
+        return rest().starts_with("true") ? c : 0;
+      case 'f':
+        return rest().starts_with("false") ? c : 0;
+      case 'n':
+        return rest().starts_with("null") ? c : 0;
+      default:
+        return 0;
     }
-    std::string_view rest(at_, static_cast<std::size_t>(end_ - at_));
-    if (rest.starts_with("true")) return 't';
-    if (rest.starts_with("null")) return 'n';
-    if (rest.starts_with("false")) return 'f';
-    return 0;
+  }
+  std::string_view rest() const { return {at_, static_cast<std::size_t>(end_ - at_)}; }
+
+  bool colon() {
+    char token = lookAhead();
+    if (token) at_ += token == 'f' ? 5 : token == 't' || token == 'n' ? 4 : 1;
+    return token == ':';
   }
 
   Value object(int depth) {
@@ -72,15 +111,18 @@ class Parser {
     for (;;) {
       switch (lookAhead()) {
         case 0:
-          if (at_ == end_) return {};
-          break;  // any character opens a key
-        case ',': ++at_; continue;
-        case '}': ++at_; return table;
-        default: break;
+          return {};
+        case ',':
+          ++at_;
+          continue;
+        case '}':
+          ++at_;
+          return table;
+        default:
+          break;
       }
       std::string key;
-      if (!string(key) || lookAhead() != ':') return {};
-      ++at_;
+      if (!string(key) || !colon()) return {};
       bool success = true;
       Value member = value(success, depth + 1);
       if (!success) return {};
@@ -93,10 +135,16 @@ class Parser {
     auto list = std::make_shared<List>();
     for (;;) {
       switch (lookAhead()) {
-        case 0: return {};
-        case ',': ++at_; continue;
-        case ']': ++at_; return list;
-        default: break;
+        case 0:
+          return {};
+        case ',':
+          ++at_;
+          continue;
+        case ']':
+          ++at_;
+          return list;
+        default:
+          break;
       }
       bool success = true;
       Value element = value(success, depth + 1);
@@ -107,7 +155,8 @@ class Parser {
 
   Value number() {
     const char* from = at_;
-    while (at_ < end_ && ((*at_ >= '0' && *at_ <= '9') || *at_ == '+' || *at_ == '-' || *at_ == '.' || *at_ == 'e' || *at_ == 'E'))
+    while (at_ < end_ && ((*at_ >= '0' && *at_ <= '9') || *at_ == '.' || *at_ == '-' || *at_ == '+' ||
+                          *at_ == 'e' || *at_ == 'E'))
       ++at_;
     std::int64_t whole = 0;
     auto [wholeEnd, wholeFault] = std::from_chars(from, at_, whole);
@@ -118,15 +167,16 @@ class Parser {
     }
     double n = 0;
     auto [stop, fault] = std::from_chars(from, at_, n);
-    if (fault != std::errc() || stop != at_ || !std::isfinite(n))
-      throw engine::FormatError(fmt::format("Not a number: {}", std::string_view(from, static_cast<std::size_t>(at_ - from))));
+    if (fault == std::errc::result_out_of_range)
+      n = std::strtod(std::string(from, at_).c_str(), nullptr);  // 0 or infinity
+    if (fault == std::errc::invalid_argument || stop != at_ || !std::isfinite(n))
+      throw engine::FormatError(
+          fmt::format("Not a number: {}", std::string_view(from, static_cast<std::size_t>(at_ - from))));
     return n;
   }
 
-  // The first character is taken as the opening quote, whatever it is.
+  // The first character is taken as the opening quote, whatever it is. False for a text without an end.
   bool string(std::string& to) {
-    lookAhead();
-    if (at_ == end_) return false;
     ++at_;
     for (;;) {
       const char* from = at_;
@@ -136,20 +186,35 @@ class Parser {
       if (*at_++ == '"') return true;
       if (at_ == end_) return false;
       switch (char c = *at_++) {
-        case '"': case '\\': case '/': to += c; break;
-        case 'b': to += '\b'; break;
-        case 'f': to += '\f'; break;
-        case 'n': to += '\n'; break;
-        case 'r': to += '\r'; break;
-        case 't': to += '\t'; break;
+        case '"':
+        case '\\':
+        case '/':
+          to += c;
+          break;
+        case 'b':
+          to += '\b';
+          break;
+        case 'f':
+          to += '\f';
+          break;
+        case 'n':
+          to += '\n';
+          break;
+        case 'r':
+          to += '\r';
+          break;
+        case 't':
+          to += '\t';
+          break;
         case 'u': {
           std::uint32_t code = 0;
           if (!unit(code)) return false;
-          if (code >= 0xD800 && code < 0xDC00 && end_ - at_ >= 6 && at_[0] == '\\' && at_[1] == 'u') {
+          if (code >= 0xD800 && code < 0xDC00 && rest().starts_with("\\u")) {
             const char* before = at_;
-            std::uint32_t low = 0;
             at_ += 2;
-            if (unit(low) && low >= 0xDC00 && low < 0xE000)
+            std::uint32_t low = 0;
+            if (!unit(low)) return false;
+            if (low >= 0xDC00 && low < 0xE000)
               code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
             else
               at_ = before;
@@ -157,7 +222,8 @@ class Parser {
           engine::appendUtf8(to, code);
           break;
         }
-        default: break;  // dropped with its backslash
+        default:
+          break;  // dropped with its backslash
       }
     }
   }
@@ -189,17 +255,40 @@ Value jsonDecode(std::string_view text) {
   if (!success) {
     auto index = static_cast<std::size_t>(lastRead.errorIndex);
     std::size_t from = index < 5 ? 0 : index - 5;
-    lastRead.text = text.substr(from, index + 16 - from);
+    lastRead.around = text.substr(from, index + 16 - from);
   }
-  return success ? value : Value();
+  return value;
 }
 
 std::string jsonEncode(const Value& value, bool prettyPrint, int indent) {
   return engine::writeJson(value, prettyPrint, indent);
 }
 
-bool lastDecodeSuccessful() { return lastRead.errorIndex == -1; }
-int getLastErrorIndex() { return lastRead.errorIndex; }
-std::string getLastErrorSnippet() { return lastDecodeSuccessful() ? std::string() : lastRead.text; }
+bool lastDecodeSuccessful() {
+  return lastRead.errorIndex == -1;
+}
+int getLastErrorIndex() {
+  return lastRead.errorIndex;
+}
+std::string getLastErrorSnippet() {
+  return lastDecodeSuccessful() ? std::string() : lastRead.around;
+}
 
-}  // namespace QuellarModules::JSON::MiniJSON
+bool serializeObjectOrArray(const Value& value, std::string& builder) {
+  if (!value.isTable() && !value.isList()) return false;
+  engine::writeJson(value, builder, false, 0, 0);
+  return true;
+}
+
+}  // namespace MiniJSON
+
+Value MiniJsonExtensions::hashtableFromJson(std::string_view text) {
+  Value v = MiniJSON::jsonDecode(text);
+  return v.isTable() ? v : Value();
+}
+Value MiniJsonExtensions::arrayListFromJson(std::string_view text) {
+  Value v = MiniJSON::jsonDecode(text);
+  return v.isList() ? v : Value();
+}
+
+}  // namespace QuellarModules::JSON
