@@ -295,9 +295,8 @@ void App::reset() {
 }
 
 bool haveDrawingContext() {
-  static std::unique_ptr<App::Window> hidden;
   if (!App::current().options().offscreen) return true;
-  if (!hidden) hidden = App::Window::open(64, 64, false);
+  static App::Window* hidden = App::Window::open(64, 64, false).release();  // until the process ends
   return hidden != nullptr;
 }
 

@@ -84,6 +84,18 @@ bool mayHold(const Entry& e, const std::type_info& wanted) {
 
 }  // namespace
 
+namespace {
+std::vector<std::pair<std::string, void (*)()>>& openHooks() {
+  static std::vector<std::pair<std::string, void (*)()>> all;
+  return all;
+}
+}  // namespace
+
+bool whenOpened(const char* file, void (*then)()) {
+  openHooks().emplace_back(file, then);
+  return true;
+}
+
 bool addLoader(const char* ending, const std::type_info* makes, Loader loader) {
   kinds().push_back({ending, makes, std::move(loader)});
   return true;
@@ -127,6 +139,14 @@ void open(const std::string& wanted) {
     e->file = at->path().string(), e->kind = kind;
     list.insert(std::upper_bound(list.begin(), list.end(), e, [](auto& a, auto& b) { return a->file < b->file; }), std::move(e));
   }
+  for (const auto& [file, then] : openHooks())
+    if (fs::exists(root / file, fault)) {
+      try {
+        then();
+      } catch (const std::exception&) {
+        logError(describe(std::current_exception()));
+      }
+    }
   if (s.entries.empty()) logError(fmt::format("There are no resources in \"{}\"", root.string()));
 }
 

@@ -79,6 +79,7 @@ void Place::setParent(Place* parent, Keep keep) {
     Vec3 above = parent ? parent->worldScale() : Vec3{1, 1, 1};
     setScale({above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0, above.z ? scale.z / above.z : 0});
   }
+  ++treeChanges;
   if (object()->isTemplate()) return;
   for (Component* c : std::vector(object()->components()))
     if (c->callbacks_ & callback::ParentChanged && c->created_) Scene::guarded(c, [&] { c->parentChanged(); });

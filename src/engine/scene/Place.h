@@ -64,6 +64,9 @@ class Place : public Component {
     return version_;
   }
 
+  // Rises whenever something is moved to another parent: what was found above may have changed.
+  static inline std::uint32_t treeChanges = 1;
+
   void fields(Fields& f) override;
   void changed();  // marks this and everything below as moved
 

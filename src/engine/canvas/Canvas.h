@@ -1,0 +1,73 @@
+#pragma once
+
+#include "engine/render/Camera.h"
+#include "engine/scene/Place.h"
+
+namespace engine {
+
+// The root of an interface: drawn through a camera at a distance, or standing in the world. With a camera it
+// keeps its rectangle over all that the camera sees.
+class Canvas final : public Component, public RectDriver {
+ public:
+  enum class Mode : std::int32_t { Camera = 0, World = 1 };
+  void fields(Fields& f) override { f("mode", mode_), f("order", order), f("ownOrder", ownOrder), f("planeDistance", planeDistance_); }
+  void enabledChanged(bool on) override;
+  void drive() override;
+
+  Mode mode() const { return mode_; }
+  void setMode(Mode mode);
+  Camera* camera() const { return camera_ ? &*camera_ : nullptr; }
+  void setCamera(Camera* camera);
+  float planeDistance() const { return planeDistance_; }
+  void setPlaneDistance(float distance);
+  const Canvas* root() const;
+  // Pixels for one unit of the canvas.
+  float scaleFactor() const;
+  void refresh();  // looks whether its camera or the screen has changed
+
+  std::int32_t order = 0;  // above lower ones; of a nested canvas only when it keeps an order of its own
+  bool ownOrder = false;
+
+ private:
+  struct Seen {
+    Vec2 pixels;
+    Vec3 at;
+    float size = 0, distance = 0;
+    bool operator==(const Seen& o) const {
+      return pixels == o.pixels && at.x == o.at.x && at.y == o.at.y && at.z == o.at.z && size == o.size && distance == o.distance;
+    }
+  };
+  Mode mode_ = Mode::Camera;
+  Ref<Camera> camera_;
+  float planeDistance_ = 100;
+  Seen seen_;
+};
+using CanvasMode = Canvas::Mode;
+ENUM(CanvasMode, Camera, World)
+
+// Lays a canvas out as if every screen were 1920 units high.
+class CanvasScaler final : public Component {
+ public:
+  static constexpr float referenceHeight = 1920;
+  void enabledChanged(bool) override;
+};
+
+// Makes everything below fade, and take or refuse the pointer, together.
+class CanvasGroup final : public Component {
+ public:
+  void fields(Fields& f) override { f("alpha", alpha), f("blocksHits", blocksHits), f("interactable", interactable); }
+  void enabledChanged(bool) override { ++Place::treeChanges; }
+  float alpha = 1;
+  bool blocksHits = true, interactable = true;
+};
+
+// Cuts off what lies outside its rectangle.
+class RectMask final : public Component {
+ public:
+  void fields(Fields& f) override { f("padding", padding); }
+  void enabledChanged(bool) override { ++Place::treeChanges; }
+  Rect worldRect() const;
+  Vec4 padding;  // left, bottom, right, top, inwards
+};
+
+}  // namespace engine

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/render/Material.h"
+
+namespace engine {
+
+struct Vertex {
+  Vec3 position;
+  Vec2 uv;
+  std::uint32_t color = 0xFFFFFFFF;  // not premultiplied
+  std::uint32_t effect = 0;          // lowest byte: how far the picture's own colours give way to the tint's
+};
+
+// Where and how the next triangles are drawn.
+struct DrawState {
+  const Texture* texture = nullptr;  // none: plain white
+  const Material* material = nullptr;
+  const Properties* properties = nullptr;  // over those of the material
+  std::int32_t order = 0;
+  float depth = 0;               // distance from the camera
+  std::uint32_t sceneOrder = 0;  // later is nearer among equals
+  const Rect* clip = nullptr;    // in the camera's plane
+};
+
+// Everything one camera sees, gathered anew each frame; sorted, then drawn in as few calls as neighbours with
+// one texture and material allow.
+class DrawList {
+ public:
+  struct Batch {
+    const Texture* texture;
+    const Material* material;
+    const Properties* properties;
+    Rect clip;
+    bool clipped;
+    std::uint32_t first, count;  // of the indices
+  };
+
+  void clear();
+  // The triangles that follow belong to this.
+  void begin(const DrawState& state);
+  void quad(const Vec3 (&corners)[4], const Rect& uv, std::uint32_t color, std::uint32_t effect = 0);  // lower left, upper left, upper right, lower right
+  void triangles(const Vertex* vertices, std::size_t vertexCount, const std::uint32_t* indices, std::size_t indexCount, const Mat4* toWorld);
+  void sort();
+
+  const std::vector<Vertex>& vertices() const { return vertices_; }
+  const std::vector<std::uint32_t>& indices() const { return sorted_; }  // once sorted
+  const std::vector<Batch>& batches() const { return batches_; }
+
+ private:
+  struct Item {
+    std::int32_t queue, order, depth;
+    std::uint32_t sceneOrder;
+    std::uint32_t state, first, count;
+  };
+  std::vector<Vertex> vertices_;
+  std::vector<std::uint32_t> indices_, sorted_;
+  std::vector<Item> items_;
+  std::vector<Batch> states_, batches_;
+};
+
+}  // namespace engine
