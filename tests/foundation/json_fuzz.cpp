@@ -1,0 +1,19 @@
+#include "engine/core/Errors.h"
+#include "engine/types/JsonText.h"
+#include "foundation/json/MiniJSON.h"
+
+// What a reader accepts must be written and read again as the same text.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  std::string_view text(reinterpret_cast<const char*>(data), size);
+  try {
+    std::string once = jsonEncode(jsonDecode(text));
+    if (jsonEncode(jsonDecode(once)) != once) __builtin_trap();
+  } catch (const engine::FormatError&) {
+  }
+  try {
+    std::string once = engine::writeJson(engine::readJson(text, "fuzz"));
+    if (engine::writeJson(engine::readJson(once, "fuzz")) != once) __builtin_trap();
+  } catch (const engine::InputOutputError&) {
+  }
+  return 0;
+}
