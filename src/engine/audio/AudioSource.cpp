@@ -1,0 +1,150 @@
+#include "engine/audio/AudioSource.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/App.h"
+
+namespace engine {
+namespace {
+
+Mixer& mixer() {
+  static Mixer* m = new Mixer;  // the device's thread may outlive main
+  return *m;
+}
+
+// --- the device -----------------------------------------------------------------------------------------
+
+SDL_AudioDeviceID device = 0;
+
+void fill(void*, Uint8* bytes, int size) {
+  mixer().mix(reinterpret_cast<float*>(bytes), size / static_cast<int>(2 * sizeof(float)));
+}
+
+void openAudio() {
+  if (App::current().options().offscreen || device) return;
+  SDL_AudioSpec wanted{};
+  wanted.freq = Mixer::rate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 512, wanted.callback = fill;
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+  if (!device) return logWarning(std::string("There is no sound: ") + SDL_GetError());
+  SDL_PauseAudioDevice(device, 0);
+  App::current().pausedChanged.add([](bool paused) { SDL_PauseAudioDevice(device, paused); });
+}
+LOAD_HOOK(AfterFirstScene, 10, openAudio)
+
+void closeAudio() {
+  if (device) SDL_CloseAudioDevice(std::exchange(device, 0));
+}
+FRAME_PART(Quit, 10, closeAudio)
+
+// --- what plays -----------------------------------------------------------------------------------------
+
+std::vector<AudioSource*> sources;
+std::vector<audio::Played> heard;
+
+void resetAudio() {
+  closeAudio();
+  mixer().stopAll();
+  heard.clear();
+}
+LOAD_HOOK(Reset, 10, resetAudio)
+
+void advanceAudio() { AudioSource::advanceAll(); }
+FRAME_PART(Players, 40, advanceAudio)
+
+}  // namespace
+
+TYPE(AudioSource, method("Play", &AudioSource::play), method("Stop", &AudioSource::stop))
+
+void AudioSource::fields(Fields& f) {
+  f("clip", clip_), f("volume", volume), f("maxVolume", maxVolume), f("pitch", pitch), f("loop", loop);
+  f("playAtStart", playAtStart);
+}
+
+void AudioSource::created() {
+  if (playAtStart) play();
+}
+
+AudioSource::~AudioSource() { silence(); }
+
+Mixer::Settings AudioSource::settings() const {
+  float speed = std::isfinite(pitch) ? std::clamp(std::fabs(pitch), 0.05f, 16.0f) : 1;
+  return {clamp(volume, 0, clamp01(maxVolume)), speed, loop, held_};
+}
+
+void AudioSource::play() {
+  if (!clip_ || !activeAndEnabled()) return;
+  held_ = false;
+  start(0);
+  if (heard.size() >= 400) heard.erase(heard.begin(), heard.begin() + 200);
+  heard.push_back({clip_->name(), told_.volume, told_.pitch, environment().frameNumber});
+}
+
+void AudioSource::start(float seconds) {
+  silence();
+  time_ = seconds;
+  playing_ = true;
+  sources.push_back(this);
+  told_ = settings();
+  if (device) voice_ = mixer().start(clip_->samples(), told_, seconds);
+}
+
+void AudioSource::silence() {
+  if (!playing_) return;
+  playing_ = false;
+  std::erase(sources, this);
+  mixer().stop(std::exchange(voice_, 0));
+}
+
+void AudioSource::stop() {
+  silence();
+  held_ = false;
+  time_ = 0;
+}
+void AudioSource::pause() { held_ = playing_; }
+void AudioSource::resume() { held_ = false; }
+
+void AudioSource::setClip(SoundClip* clip) {
+  if (clip == clip_.get()) return;
+  stop();
+  clip_ = clip;
+}
+
+void AudioSource::setTime(float seconds) {
+  if (!clip_) return;
+  seconds = clamp(seconds, 0, clip_->length());
+  if (playing_)
+    start(seconds);
+  else
+    time_ = seconds;
+}
+
+void AudioSource::enabledChanged(bool on) {
+  if (!on) stop();
+}
+
+void AudioSource::advanceAll() {
+  for (std::size_t i = 0; i < sources.size();) {
+    AudioSource& s = *sources[i];
+    Mixer::Settings now = s.settings();
+    if (!(now == s.told_)) mixer().change(s.voice_, s.told_ = now);
+    if (!s.held_) s.time_ += environment().delta * now.pitch;
+    float length = s.clip_->length();
+    if (s.time_ >= length && !now.loop) {
+      // The device may be a little behind: its voice ends by itself.
+      s.playing_ = false, s.time_ = 0, s.voice_ = 0;
+      sources.erase(sources.begin() + static_cast<std::ptrdiff_t>(i));
+      continue;
+    }
+    if (s.time_ >= length) s.time_ = std::fmod(s.time_, length);
+    ++i;
+  }
+}
+
+namespace audio {
+const std::vector<Played>& played() { return heard; }
+}  // namespace audio
+
+}  // namespace engine

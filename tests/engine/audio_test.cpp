@@ -1,0 +1,163 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <thread>
+
+#include "engine/audio/AudioSource.h"
+#include "engine/audio/Haptics.h"
+#include "engine/core/App.h"
+#include "engine/core/Errors.h"
+#include "engine/resources/Resources.h"
+#include "support/Folder.h"
+#include "support/LogCatcher.h"
+
+namespace {
+
+using namespace engine;
+
+SoundClip::Samples tone(double seconds, int rate = 48000, std::int16_t level = 16384) {
+  SoundClip::Samples s;
+  s.rate = rate;
+  s.data.assign(static_cast<std::size_t>(seconds * rate), level);
+  return s;
+}
+
+std::string waveFile(const SoundClip::Samples& s) {
+  std::string bytes = "RIFF....WAVEfmt ";
+  auto number = [&](std::size_t n, int size) {
+    for (int i = 0; i < size; ++i) bytes += static_cast<char>(n >> (8 * i));
+  };
+  number(16, 4), number(1, 2), number(static_cast<std::size_t>(s.channels), 2), number(static_cast<std::size_t>(s.rate), 4);
+  number(0, 4), number(2, 2), number(16, 2);
+  bytes += "data";
+  number(s.data.size() * 2, 4);
+  bytes.append(reinterpret_cast<const char*>(s.data.data()), s.data.size() * 2);
+  return bytes;
+}
+
+int framesHeard(Mixer& mixer) {
+  float out[2];
+  int n = 0;
+  while (mixer.sounding() && n < 200000) mixer.mix(out, 1), ++n;
+  return n;
+}
+
+TEST(Mixer, PitchAndSampleRateChangeHowLongASoundLasts) {
+  Mixer mixer;
+  auto samples = [](int rate) { return std::make_shared<const SoundClip::Samples>(tone(0.1, rate)); };
+  struct Case {
+    int rate;
+    float pitch;
+    int frames;
+  };
+  for (Case c : {Case{48000, 1, 4800}, {24000, 1, 4800}, {48000, 2, 2400}, {48000, 0.5f, 9600}}) {
+    mixer.start(samples(c.rate), {1, c.pitch, false, false});
+    EXPECT_NEAR(framesHeard(mixer), c.frames, 2) << c.rate << " at " << c.pitch;
+  }
+}
+
+TEST(Mixer, VolumesGlideStopsFadeAndLoudSumsStayInRange) {
+  Mixer mixer;
+  auto samples = std::make_shared<const SoundClip::Samples>(tone(1));
+  std::vector<float> out(512);
+  Mixer::Voice voice = mixer.start(samples, {0.5f, 1, true, false}, 0.5);
+  mixer.mix(out.data(), 256);
+  EXPECT_NEAR(out[0], 0.25f, 0.001f);  // the attack is not faded
+  EXPECT_EQ(out[100], out[101]);
+  mixer.stop(voice);
+  mixer.mix(out.data(), 256);
+  EXPECT_NEAR(out[0], 0.25f, 0.001f);
+  EXPECT_NEAR(out[256], 0.125f, 0.002f);
+  EXPECT_EQ(mixer.sounding(), 0);
+  for (int i = 0; i < 60; ++i) mixer.start(samples, {1, 1, true, false});
+  EXPECT_EQ(mixer.sounding(), 48);
+  mixer.mix(out.data(), 256);
+  EXPECT_LE(*std::max_element(out.begin(), out.end()), 1);
+}
+
+TEST(Mixer, TheGameChangesVoicesWhileTheDeviceMixes) {
+  Mixer mixer;
+  std::atomic<bool> over = false;
+  std::thread device([&] {
+    std::vector<float> out(512);
+    while (!over) mixer.mix(out.data(), 256);
+  });
+  for (int i = 0; i < 2000; ++i) {
+    auto voice = mixer.start(std::make_shared<const SoundClip::Samples>(tone(0.01)), {1, 1, i % 2 == 0, false});
+    mixer.change(voice, {0.5f, 2, i % 2 == 0, false});
+    if (i % 3 == 0) mixer.stop(voice);
+    if (i % 100 == 0) mixer.stopAll();
+  }
+  over = true;
+  device.join();
+}
+
+class AudioTest : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    folder.write("resources/beep.wav", waveFile(tone(0.5)));
+    App::Options options;
+    options.offscreen = true;
+    options.content = options.storage = folder.path();
+    app.start(options);
+    source = Object::create("source")->add<AudioSource>();
+    source->setClip(resources::load<SoundClip>("beep"));
+  }
+  void TearDown() override { app.reset(); }
+  int framesUntilSilent() {
+    int n = 0;
+    while (source->playing() && n < 1000) app.step(), ++n;
+    return n;
+  }
+  Folder folder;
+  App& app = App::current();
+  AudioSource* source = nullptr;
+};
+
+TEST_F(AudioTest, SoundsEndByTheGamesClockWithoutADevice) {
+  EXPECT_FLOAT_EQ(source->clip()->length(), 0.5f);
+  source->play();
+  EXPECT_NEAR(framesUntilSilent(), 30, 1);
+  source->pitch = 2;
+  source->play();
+  EXPECT_NEAR(framesUntilSilent(), 15, 1);
+  source->pitch = 0;  // would never end
+  source->play();
+  EXPECT_LT(framesUntilSilent(), 1000);
+
+  source->pitch = 1, source->loop = true;
+  source->play();
+  app.step(45);
+  EXPECT_TRUE(source->playing());
+  EXPECT_NEAR(source->time(), 0.25f, 0.02f);
+  source->pause();
+  EXPECT_FALSE(source->playing());
+  app.step(10);
+  source->resume();
+  EXPECT_NEAR(source->time(), 0.25f, 0.02f);
+  source->object()->setActive(false);
+  EXPECT_FALSE(source->playing());
+}
+
+TEST_F(AudioTest, KeepsARecordOfWhatWasPlayedAndFelt) {
+  source->volume = 1.5f, source->maxVolume = 0.8f, source->pitch = 1.25f;
+  source->play();
+  ASSERT_EQ(audio::played().size(), 1u);
+  EXPECT_EQ(audio::played()[0].clip, "beep");
+  EXPECT_FLOAT_EQ(audio::played()[0].volume, 0.8f);
+  EXPECT_FLOAT_EQ(audio::played()[0].pitch, 1.25f);
+  haptics::start(haptics::Type::Success);
+  EXPECT_EQ(haptics::started(), std::vector{haptics::Type::Success});
+}
+
+TEST(SoundClip, ToldWhatIsWrongWithAFile) {
+  std::string good = waveFile(tone(0.01)), stereo = good, other = good;
+  stereo[22] = 7, other[20] = 3;
+  for (const std::string& bad : {std::string(), good.substr(0, 20), good.substr(0, 100), stereo, other, waveFile({})})
+    EXPECT_THROW(SoundClip::readWave(bad), FormatError) << bad.size();
+  EXPECT_THROW(SoundClip::readVorbis(good), FormatError);
+  EXPECT_EQ(SoundClip::readWave(good).frames(), 480u);
+}
+
+}  // namespace
