@@ -1,11 +1,101 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <cstdlib>
+#include <thread>
+
+#include "engine/core/Environment.h"
+#include "engine/core/Errors.h"
 #include "support/LevelPlay.h"
 
-TEST(Play, Levels) {
-  for (int number = 1; number <= 20; ++number)
-    for (int seed = 1; seed <= 5; ++seed) {
-      auto r = play::level(play::document(number), seed, play::Player::Greedy);
-      printf("%d/%d %s left %d ticks %d %s\n", number, seed, r.won ? "won" : r.ended ? "lost" : "NOT ENDED", r.movesLeft, r.ticks, r.faults.c_str());
-    }
+// Whole levels of the game, without a screen. With DUNMERE_LONG set there are thousands.
+namespace {
+
+constexpr int levelCount = 20;
+bool isLong() {
+  return std::getenv("DUNMERE_LONG") != nullptr;
+}
+
+struct Game {
+  int number, seed;
+  play::Player player;
+  play::Result result;
+};
+
+// One level on the calling thread; every log line but a plain one is a fault.
+void playOne(Game& game, const std::shared_ptr<const BoardEngine::LevelData>& document) {
+  engine::Environment own;
+  std::string errors;
+  own.log = [&errors](engine::LogType type, std::string_view text, std::string_view) {
+    if (type != engine::LogType::Plain) errors += fmt::format("{}; ", text);
+  };
+  engine::Environment::Use use(own);
+  try {
+    game.result = play::level(document, game.seed, game.player);
+  } catch (const std::exception& error) {
+    game.result.faults = error.what();
+  }
+  game.result.faults += errors;
+}
+
+// Plays them all on several threads and expects each to end without a fault.
+void playAll(std::vector<Game>& games) {
+  std::vector<std::shared_ptr<const BoardEngine::LevelData>> documents;  // loading is for one thread
+  for (int number = 1; number <= levelCount; ++number) documents.push_back(play::document(number));
+  auto playAt = [&](std::size_t i) {
+    playOne(games[i], documents[static_cast<std::size_t>(games[i].number - 1)]);
+  };
+  playAt(0);  // loads the rest of what boards share
+  std::atomic<std::size_t> next = 1;
+  auto work = [&] {
+    for (std::size_t i; (i = next++) < games.size();) playAt(i);
+  };
+  std::vector<std::thread> threads;
+  for (unsigned i = 1; i < std::min(std::thread::hardware_concurrency(), 4u); ++i) threads.emplace_back(work);
+  work();
+  for (auto& thread : threads) thread.join();
+  for (const Game& g : games)
+    EXPECT_TRUE(g.result.ended && g.result.faults.empty())
+        << "level " << g.number << " seed " << g.seed << ": " << g.result.faults;
+}
+
+}  // namespace
+
+TEST(Play, RandomMovesBringEveryLevelToItsEnd) {
+  std::vector<Game> games;
+  for (int i = 0; i < (isLong() ? 10000 : 200); ++i)
+    games.push_back({i % levelCount + 1, i + 1, play::Player::Random, {}});
+  playAll(games);
+}
+
+TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {
+  std::vector<Game> games;
+  for (int number : {3, 10, 17})
+    for (int time = 0; time < 2; ++time) games.push_back({number, 7, play::Player::Random, {}});
+  playAll(games);
+  for (std::size_t i = 0; i < games.size(); i += 2)
+    EXPECT_EQ(games[i].result.fingerprint, games[i + 1].result.fingerprint);
+  EXPECT_NE(games[0].result.fingerprint, games[2].result.fingerprint);
+}
+
+// The first level is there to be won, the last to be tried again.
+TEST(Play, LevelsGrowHarder) {
+  int seeds = isLong() ? 100 : 4;
+  std::vector<Game> games;
+  for (int number = 1; number <= levelCount; ++number)
+    for (int seed = 1; seed <= seeds; ++seed)
+      games.push_back({number, 1000 + seed, play::Player::Greedy, {}});
+  playAll(games);
+  std::vector<int> won(levelCount + 1);
+  for (const Game& g : games) won[static_cast<std::size_t>(g.number)] += g.result.won;
+  EXPECT_GE(won[1], seeds * 95 / 100);
+  if (!isLong()) return;
+  for (int number = 1; number <= levelCount; ++number)
+    fmt::print("level {:2}: {:3} of 100 won\n", number, won[static_cast<std::size_t>(number)]);
+  int early = 0, late = 0;
+  for (std::size_t i = 1; i <= 5; ++i) early += won[i], late += won[i + 15];
+  EXPECT_GE(early, 450);
+  EXPECT_GE(late, 200);
+  EXPECT_LE(late, 350);
 }

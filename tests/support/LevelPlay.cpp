@@ -1,7 +1,9 @@
 #include "support/LevelPlay.h"
 
 #include <algorithm>
+#include <bit>
 #include <random>
+#include <set>
 
 #include "board/factory/GameBoardFactory.h"
 #include "board/levels/LevelDatabase.h"
@@ -27,10 +29,13 @@ std::vector<Move> validMoves(GameBoard& board) {
       if (type == FormationChecking::SwapType::Invalid) continue;
       int value = type == FormationChecking::SwapType::Combo ? 20 : 0;
       if (!value) {
-        if (!FormationChecking::WillSwapMakeMatch(cell->coord, other->coord, board.Cells, formations, neighbours)) continue;
+        if (!FormationChecking::WillSwapMakeMatch(cell->coord, other->coord, board.Cells, formations,
+                                                  neighbours))
+          continue;
         for (auto [a, b] : {std::pair(cell, other), std::pair(other, cell)}) {
           std::vector<Coord> cleared;
-          int count = FormationChecking::FindFormationValueOfSwap(a->coord, b->coord, board.Cells, formations, neighbours, cleared);
+          int count = FormationChecking::FindFormationValueOfSwap(a->coord, b->coord, board.Cells, formations,
+                                                                  neighbours, cleared);
           if (count > 0) value += count * (a->GetPiece() && goals.HasActiveGoal(a->GetPiece()) ? 3 : 1);
         }
       }
@@ -42,49 +47,89 @@ std::vector<Move> validMoves(GameBoard& board) {
   return moves;
 }
 
-Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player, bool check) {
+namespace {
+
+void mix(std::uint64_t& hash, std::uint64_t value) {
+  hash = (hash ^ value) * 1099511628211u;
+}
+
+// Where every piece is, and how far on its way.
+void mixBoard(std::uint64_t& hash, const GameBoard& board) {
+  for (const Piece* piece : board.Pieces.PiecesList()) {
+    const Cell* cell = piece->GetCell();
+    auto* movement = piece->Busyness.Get<IMovementBusyState>();
+    mix(hash, cell ? static_cast<std::uint64_t>(cell->coord.x + 100 * cell->coord.y) : 99);
+    mix(hash, static_cast<unsigned char>(piece->Definition().id[0]));
+    mix(hash, static_cast<std::uint64_t>(ColorableState::TryGetColour(piece)));
+    mix(hash, std::bit_cast<std::uint32_t>(movement ? movement->PositionNormalized() : 0.0f));
+  }
+}
+
+// Counts for itself what leaves the board and compares it with the goals.
+class GoalCheck {
+ public:
+  explicit GoalCheck(GameBoard& board) : goals_(board.GetSystem<IGoalsTracker>()->CollectGoals()) {
+    for (const IGoalData* goal : goals_) left_.push_back(goal->GoalAmountLeft());
+    board.Pieces.PieceCollectedForGoal.add([this](Piece* piece) {
+      if (!collected_.insert(piece).second) faults += "a piece was collected twice; ";
+      for (std::size_t i = 0; i < goals_.size(); ++i)
+        if (left_[i] > 0 && goals_[i]->PieceId() == piece->Definition().id &&
+            goals_[i]->Colors() == ColorableState::TryGetColour(piece)) {
+          --left_[i];
+          break;
+        }
+    });
+  }
+  void Check() {
+    for (std::size_t i = 0; i < goals_.size(); ++i)
+      if (goals_[i]->GoalAmountLeft() != left_[i]) faults += "a goal counts wrong; ";
+  }
+  std::string faults;
+
+ private:
+  const std::vector<IGoalData*>& goals_;
+  std::vector<std::int32_t> left_;
+  std::set<const Piece*> collected_;
+};
+
+}  // namespace
+
+Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player) {
   MovesTracker moves(document->GetData<LevelBasicData>()->Moves);
   auto board = CollectGoalGameBoardFactory().CreateGameBoard(seed, *document, moves);
   board->LoadBoard(document);
   board->Start();
+  GoalCheck goalCheck(*board);
   std::mt19937 random(static_cast<unsigned>(seed));
   Result result;
   auto* goals = board->GetSystem<IGoalsTracker>();
-  for (int quiet = 0, still = 0; result.ticks < 60 * 60 * 30; ++result.ticks) {
+  for (int still = 0; !result.ended && result.faults.empty(); ++result.ticks) {
     ++engine::environment().frameNumber;
     board->Tick();
-    if (goals->CompletedAllGoals()) {
-      result.won = result.ended = true;
-      break;
-    }
-    quiet = board->Stability()->IsBoardStable() ? quiet + 1 : 0;
-    if (quiet == 0) {
-      if (++still > 3600) {
-        result.faults = "the board has not settled for a minute";
-        break;
-      }
+    mixBoard(result.fingerprint, *board);
+    if (!board->Stability()->IsBoardStable()) {
+      if (++still > 3600) result.faults = "the board has not settled for a minute";
       continue;
     }
     still = 0;
-    if (check && result.faults.empty()) result.faults = boardFaults(*board);
-    for (char c : drawBoard(*board)) result.fingerprint = (result.fingerprint ^ static_cast<unsigned char>(c)) * 1099511628211u;
-    if (!result.faults.empty()) break;
-    if (moves.CurrentMoves() < 1) {
-      result.ended = true;
-      break;
-    }
+    goalCheck.Check();
+    result.faults = boardFaults(*board) + goalCheck.faults;
+    result.won = goals->CompletedAllGoals();
+    result.ended = result.won || moves.CurrentMoves() < 1;
+    if (result.ended || !board->Input.IsBoardInteractable()) continue;
     auto choices = validMoves(*board);
-    if (choices.empty()) continue;  // it shuffles
+    if (choices.empty()) {  // it shuffles
+      if (++result.idle > 600) result.faults = "no move, and no shuffle either";
+      continue;
+    }
+    result.idle = 0;
     std::size_t pick = random() % choices.size();
     if (player == Player::Greedy)
       for (std::size_t i = 0; i < choices.size(); ++i)
         if (choices[i].value > choices[pick].value) pick = i;
     int before = moves.CurrentMoves();
-    if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1) {
+    if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1)
       result.faults = "a valid move was not taken";
-      break;
-    }
-    quiet = 0;
   }
   result.movesLeft = moves.CurrentMoves();
   return result;

@@ -16,10 +16,11 @@ enum class Player { Random, Greedy };
 struct Result {
   bool won = false, ended = false;
   int movesLeft = 0, ticks = 0;
-  std::string faults;  // of the board, after any move
-  std::uint64_t fingerprint = 0;  // of every piece after every move
+  int idle = 0;                   // ticks without any move at the end
+  std::string faults;             // of the board or its goals; the level stops at the first
+  std::uint64_t fingerprint = 0;  // of every piece after every tick
 };
-Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player, bool check = true);
+Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player);
 
 // The game's own levels.
 std::shared_ptr<const BoardEngine::LevelData> document(int number);
