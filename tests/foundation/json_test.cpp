@@ -74,8 +74,8 @@ struct Fish : Catch {
   void fields(Fields& f) override { Catch::fields(f), f("n", name); }
 };
 TYPE(Fish, JsonId{"fish"})
-struct Boot : Catch {};
-TYPE(Boot)
+struct OldBoot : Catch {};
+TYPE(OldBoot)
 struct Weed : Catch {};
 TYPE(Weed, JsonOmitValidatingPolymorphism{})
 
@@ -140,7 +140,7 @@ TEST(JsonSerializer, TypeIds) {
   EXPECT_FALSE(JsonSerializer::Decode<Trip>(R"({"_type_":"fish"})"));
   EXPECT_FALSE(JsonSerializer::Decode<Catch>("[1]"));
   EXPECT_EQ(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<Weed>()}), R"([{"w":0}])");
-  EXPECT_THROW(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<Boot>()}), JsonException);
+  EXPECT_THROW(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<OldBoot>()}), JsonException);
 
   MiniJSONValue one{jsonDecode(R"({"w":1})")}, many{jsonDecode(R"([{"w":1},{"_type_":"fish"}])")};
   EXPECT_EQ(one.GetValues<Catch>().size(), 1u);

@@ -10,7 +10,7 @@ namespace engine {
 class Canvas final : public Component, public RectDriver {
  public:
   enum class Mode : std::int32_t { Camera = 0, World = 1 };
-  void fields(Fields& f) override { f("mode", mode_), f("order", order), f("ownOrder", ownOrder), f("planeDistance", planeDistance_); }
+  void fields(Fields& f) override { f("mode", mode_), f("order", order), f("ownOrder", ownOrder), f("planeDistance", planeDistance_), f("camera", camera_); }
   void enabledChanged(bool on) override;
   void drive() override;
 

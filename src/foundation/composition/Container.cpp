@@ -103,12 +103,16 @@ IDIInstanceLocator& DIContainer::InstanceLocator() {
   return *locator_;
 }
 
-const std::type_info* DIContainer::FindType(std::string_view fullName) const {
+const std::type_info* DIContainer::FindType(std::string_view name) const {
+  bool full = name.find('.') != name.npos;
+  auto is = [&](const std::type_info* t) {
+    return (full ? engine::typeName(*t) : engine::shortTypeName(*t)) == name;
+  };
   for (const Producer* p : producers_)
-    if (engine::typeName(*p->type) == fullName) return p->type;
+    if (is(p->type)) return p->type;
   for (const Producer* p : producers_)
     for (const std::type_info* o : p->outputs)
-      if (engine::typeName(*o) == fullName) return o;
+      if (is(o)) return o;
   return nullptr;
 }
 

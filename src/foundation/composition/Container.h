@@ -124,8 +124,11 @@ struct Rules {
   TypeConfiguration& rules;
   // `argument`: only for the parameter at this place, counted from 1.
   template <class T>
-  Rule<T> WhenInjecting(std::int32_t argument = 0) {
+  Rule<T> WhenInjecting(std::int32_t argument = 0) const {
     return {rules, argument};
+  }
+  void Use(const std::type_info& wanted, const std::type_info& type) const {
+    rules.insert_or_assign({wanted, 0}, Specification{Specification::Kind::Type, {}, nullptr, {&type}});
   }
 };
 
@@ -136,8 +139,9 @@ class DIConfiguration {
   Rules ForAll() { return {global_}; }
   template <class T>
   Rules For() {
-    return {perType_[typeid(T)]};
+    return For(typeid(T));
   }
+  Rules For(const std::type_info& consumer) { return {perType_[consumer]}; }
   // Whoever is built from a T is built as soon as the T is.
   template <class T>
   void ResolveDependantSystemsWhenResolving() {
@@ -180,8 +184,8 @@ class DIContainer {
   void BeginResolveBatch();
   void EndResolveBatch();
 
-  // The type of that full name among everything that is built or offered; null for none.
-  const std::type_info* FindType(std::string_view fullName) const;
+  // The type of that name, with all its namespaces or none, among what is built or offered; null for none.
+  const std::type_info* FindType(std::string_view name) const;
   const std::vector<const Producer*>& FindProducers(const std::type_info& type);
   const std::vector<const Producer*>& GetAllProducers() const { return producers_; }
   // In the order in which they were finished.

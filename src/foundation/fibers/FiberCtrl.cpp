@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/App.h"
 #include "engine/core/Environment.h"
 
 namespace Fibers {
@@ -139,6 +140,14 @@ void FiberCtrl::FiberPool::Step() {
   stepAll(running_, [this](const std::shared_ptr<Fiber>& f) { available_.push_back(f); });
 }
 
+void FiberCtrl::FiberPool::TerminateAll() {
+  while (!running_.empty()) {
+    std::shared_ptr<Fiber> fiber = std::move(running_.back());
+    running_.pop_back();
+    fiber->Terminate();
+  }
+}
+
 std::string FiberCtrl::FiberPool::ToString() const {
   std::string text = "FiberPool: \n";
   for (const auto& f : running_) text += f->ToString() + "\n";
@@ -151,4 +160,16 @@ std::string FiberCtrl::FiberPool::ToShortString() const {
   return text;
 }
 
+namespace {
+
+void updateFibers() { FiberCtrl::ForceUpdate(); }
+FRAME_PART(Frame, 100, updateFibers)
+
+void endFibers() {
+  FiberCtrl::TerminateAll();
+  FiberCtrl::Pool().TerminateAll();
+}
+LOAD_HOOK(Reset, 0, endFibers)
+
+}  // namespace
 }  // namespace Fibers

@@ -26,6 +26,7 @@ class FiberCtrl {
     void Run(std::shared_ptr<IFiberRunnable> runnable, bool stepOneTime = false,
              std::source_location where = std::source_location::current());
     void Step();
+    void TerminateAll();
     std::string ToString() const;
     std::string ToShortString() const;
 

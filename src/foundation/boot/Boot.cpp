@@ -1,0 +1,213 @@
+#include "foundation/boot/Boot.h"
+
+#include <fmt/format.h>
+
+#include <clocale>
+#include <span>
+
+#include "engine/core/App.h"
+#include "engine/input/Input.h"
+#include "foundation/boot/BootLoadingScreen.h"
+#include "foundation/boot/Constants.h"
+#include "foundation/boot/GameStart.h"
+#include "foundation/boot/SetupData.h"
+#include "foundation/fibers/FiberCtrl.h"
+#include "foundation/fibers/FiberHelper.h"
+#include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "foundation/prefs/QuellarPlayerPrefs.h"
+
+namespace Dunmere::BootStrapping {
+namespace {
+
+namespace DI = QuellarModules::DI;
+using LifeCycle = QuellarModules::Foundation::IApplicationLifeCycleEvents;
+using QuellarModules::Foundation::ConstantsProvider;
+using QuellarModules::Foundation::ConstantsType;
+using QuellarModules::Foundation::IConstantsProvider;
+
+// In this order. What a module needs is built before it, whatever its place.
+constexpr std::string_view modulesOfTheGame[] = {
+    "QuellarModules.Embrace.EmbraceSystemBuilder",
+    "QuellarModules.RuntimeConsole.RuntimeConsoleSystemBuilder",
+    "Dunmere.Controllers.PresentationControllerStack",
+    "QuellarModules.ViewFramework.IViewPresentation",
+    "QuellarModules.CanvasViews.CanvasViewsSystem",
+    "Dunmere.Controllers.FullScreenStack",
+    "DunmereGameBoard.LevelDatabases.LevelDatabaseSystemBuilder",
+    "Dunmere.Controllers.FlowRunner.FlowRunner",
+    "Dunmere.Buttons.CanvasViewButtonBinderSystem",
+    "DunmereGameBoard.PlayLevel.PlayLevelSystem",
+    "Dunmere.HomeScreen.HomeScreenSystem",
+    "Dunmere.GameObjectAnimations.ClientGameObjectAnimationsSystem",
+    "QuellarModules.Localization.LocalizationSystemBuilder",
+    "Larkspire.ClientInventory.ClientInventorySystem",
+    "Dunmere.Rankings.RankingsSystem",
+    "Dunmere.Teams.TeamsSystem",
+    "Dunmere.Settings.SettingsSystem",
+    "QuellarModules.Lives.UI.LivesViewsSystemBuilder",
+    "Dunmere.Lives.LivesSystem",
+    "QuellarModules.Shop.ShopSystem",
+    "QuellarModules.IAPPurchasing.IAPPurchasingSystemBuilder",
+    "Dunmere.Purchasing.PurchasingSystem",
+    "QuellarModules.CoinPurchasing.CoinPurchasingSystemBuilder",
+    "QuellarModules.Purchasing.PurchasingSystemBuilder",
+    "QuellarModules.ViewTutorials.ViewTutorialsSystemComposer",
+    "QuellarModules.LiveProfiling.LiveProfilingSystemBuilder",
+    "Dunmere.Marinescapes.MarinescapesSystem",
+    "DunmereGameBoard.GameObjectSharingSystem",
+    "Dunmere.Chests.ChestsSystem",
+    "Dunmere.MainLevelCheats.MainLevelsCheatsSystem",
+    "Dunmere.MainLevelsAnalytics.MainLevelsAnalyticsSystem",
+    "Dunmere.ViewTutorials.ViewTutorialsSystem",
+    "Dunmere.Tutorials.TutorialsConditionsSystem",
+    "Dunmere.CloudSynchronizationController",
+    "Dunmere.PvpProfilesSystemBuilder",
+    "DunmereGameBoard.Visuals.RabbitBushGoalAnimationSystemController",
+    "DunmereGameBoard.CollectGoals.CollectGoalSystem",
+    "DunmereGameBoard.Battles.BattleSystem",
+    "ExposedGameBoard.Pvp.PvpSystem",
+    "Dunmere.PlayLevelWidgetController",
+    "Dunmere.FirstTimeUserExperienceAnalytics.FirstTimeUserExperienceAnalyticsSystem",
+    "Dunmere.ButtonAnalytics.ButtonAnalyticsSystem",
+    "QuellarModules.AppTracking.AppTrackingSystemBuilder",
+    "QuellarModules.FirebaseAnalytics.FirebaseAnalyticsSystemComposer",
+    "QuellarModules.Singular.SingularSystemBuilder",
+    "QuellarModules.Privacy.PersonalDataSystemBuilder",
+};
+constexpr std::string_view modulesOfTests[] = {
+    "QuellarModules.RuntimeConsole.RuntimeConsoleSystemBuilder",
+    "QuellarModules.LiveProfiling.LiveProfilingSystemBuilder",
+};
+
+DIContainer* container = nullptr;
+
+void forget() {
+  delete std::exchange(container, nullptr);
+}
+LOAD_HOOK(Reset, 100, forget)
+
+void configure(DI::DIConfiguration& rules, bool wholeGame) {
+  const std::type_info* bundles = container->FindType("QuellarModules.ExternalAssets.INormalAssetBundles");
+  const std::type_info* none = container->FindType("Client.Mocks.NormalAssetBundlesMock");
+  if (bundles && none) rules.ForAll().Use(*bundles, *none);
+
+  auto constants = std::make_shared<ConstantsProvider>();
+  for (const engine::TypeEntry* type : engine::types::withAttribute<ConstantsType>())
+    constants->AddConstantRepository(*type->attribute<ConstantsType>());
+  rules.ForAll().WhenInjecting<IConstantsProvider>().UseObject(constants);
+  rules.ForAll().WhenInjecting<AutomaticAssetBundlesParameters>().UseObject(
+      std::make_shared<AutomaticAssetBundlesParameters>(AutomaticAssetBundlesParameters{
+          Constants::AUTOMATIC_ASSETBUNDLES_HOST, Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME}));
+  if (!wholeGame) return;
+  rules.ForAll().WhenInjecting<EmbraceInitializationData>().UseObject(
+      std::make_shared<EmbraceInitializationData>(EmbraceInitializationData{
+          Constants::GAME_ID, Constants::CRASH_ATTACHMENTS_URL, Constants::HMAC_SIGNATURE_SECRET}));
+  // The secret goes to nobody else.
+  if (const std::type_info* cloud = container->FindType("QuellarLumoCoreSystemBuilder"))
+    rules.For(*cloud).WhenInjecting<LumoCoreSetupData>().UseObject(std::make_shared<LumoCoreSetupData>(
+        LumoCoreSetupData{Constants::CLOUD_URL, Constants::SHARED_GAME_SECRET}));
+}
+
+// While the game is being built, a module that is missing or lacks a collaborator is told and left out.
+// Once every name stands for a module, a failure ends the boot.
+void resolve(std::span<const std::string_view> modules) {
+  std::string missing;
+  for (std::string_view name : modules)
+    if (!container->FindType(name)) missing += fmt::format("{}{}", missing.empty() ? "" : ", ", name);
+  if (!missing.empty()) engine::logInfo("Boot: these modules do not exist yet: " + missing);
+  for (std::string_view name : modules) {
+    const std::type_info* type = container->FindType(name);
+    if (!type) continue;
+    try {
+      container->Resolve(*type);
+    } catch (const engine::Error& e) {
+      if (missing.empty()) throw;
+      engine::logWarning(fmt::format("Boot: {} is left out: {}", name, e.what()));
+    }
+  }
+}
+
+// The first service that the start of the game would look for in vain.
+std::string missingForTheStart() {
+  try {
+    IDIInstanceLocator& built = container->InstanceLocator();
+    built.Get<IPlayerConsentsPresenter>();
+    built.Get<Controllers::IPresentationControllerStack>();
+    built.Get<IFirstTimePlayingProvider>();
+    built.Get<Controllers::IMainViewControllerFactory>();
+    built.Get<IMainLevelFlowFactory>();
+  } catch (const engine::NullReferenceError& e) {
+    return e.what();
+  }
+  return {};
+}
+
+Step RunBoot(bool wholeGame) {
+  co_yield FiberHelper::WaitForFrames(2);  // the loading screen stands before the long work
+  delete std::exchange(container, nullptr);
+  container = new DIContainer;
+  container->Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(
+      &container->InstanceLocator());
+  configure(container->Configuration, wholeGame);
+  // Before every module: whoever asks learns how the run before this one ended.
+  container->Resolve<LifeCycle>();
+  if (wholeGame)
+    resolve(modulesOfTheGame);
+  else
+    resolve(modulesOfTests);
+  container->InstanceLocator().Get<LifeCycle>()->BootWasCompleted();
+  if (!wholeGame) co_return;
+  if (std::string missing = missingForTheStart(); missing.empty())
+    co_yield Boot::StartGame(&container->InstanceLocator());
+  else
+    engine::logWarning("Boot: the game can't start yet: " + missing);
+}
+
+void start(bool wholeGame) {
+  std::setlocale(LC_ALL, "C");
+  engine::input::setMultiTouch(false);
+  QuellarPlayerPrefs::Configure();
+  FiberCtrl::Pool().Run(RunBoot(wholeGame), false);
+}
+
+}  // namespace
+
+TYPE(Boot)
+TYPE(BootTestKing)
+
+std::function<std::string(std::string_view)> Boot::translate = [](std::string_view text) {
+  return std::string(text);
+};
+
+DIContainer* Boot::Container() {
+  return container;
+}
+
+Step Boot::StartGame(IDIInstanceLocator* built) {
+  co_yield built->Get<IPlayerConsentsPresenter>()->Show();
+
+  auto* stack = built->Get<Controllers::IPresentationControllerStack>();
+  auto* firstTime = built->Get<IFirstTimePlayingProvider>();
+  auto controller = built->Get<Controllers::IMainViewControllerFactory>()->Create();
+  if (!firstTime->IsFirstTimePlaying()) BootLoadingScreen::Clear();
+  co_yield stack->Push(controller);
+  if (!firstTime->IsFirstTimePlaying()) co_return;
+  // The level's own picture takes the loading screen away.
+  std::shared_ptr<IFiberRunnable> flow = built->Get<IMainLevelFlowFactory>()->Create();
+  co_yield flow->Run();
+}
+
+void Boot::created() {
+  auto text = [](const char* source) { return [source] { return translate(source); }; };
+  const PlatformAlertViewText alert{text("The game crashed"), text("The game crashed and will now close"),
+                                    text("Ok")};
+  for (const engine::TypeEntry* type : engine::types::withAttribute<PreBootBuild>())
+    type->attribute<PreBootBuild>()->build(alert, Constants::GAME_ID);
+  start(true);
+}
+
+void BootTestKing::created() {
+  start(false);
+}
+
+}  // namespace Dunmere::BootStrapping

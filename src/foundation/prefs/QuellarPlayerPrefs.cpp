@@ -1,0 +1,144 @@
+#include "foundation/prefs/QuellarPlayerPrefs.h"
+
+#include <filesystem>
+#include <map>
+
+#include "engine/core/App.h"
+#include "engine/core/Environment.h"
+#include "engine/resources/Resources.h"
+#include "engine/scene/Object.h"
+#include "engine/storage/Codecs.h"
+#include "engine/storage/Storage.h"
+#include "foundation/boot/Constants.h"
+
+namespace storage = engine::storage;
+
+namespace QuellarPlayerPrefs {
+namespace {
+
+constexpr std::size_t signatureLength = 64;
+
+struct Saving {
+  bool savePending = false;
+  double lastLateUpdateSave = -1e9;  // the steady clock: one set back must not stop the writing
+  std::int32_t minimumSecondsBetweenSaves = 10;
+  std::function<bool()> pauseSave;
+} saving;
+
+class QuellarPlayerPrefsLifecycle final : public Component {
+ public:
+  void late() override {
+    if (!saving.savePending || (saving.pauseSave && saving.pauseSave())) return;
+    double now = engine::environment().real;
+    if (now - saving.lastLateUpdateSave <= saving.minimumSecondsBetweenSaves) return;
+    saving.lastLateUpdateSave = now;
+    storage::saveToDisk();
+    saving.savePending = false;
+  }
+  void paused(bool pause) override {
+    if (!pause) return;
+    engine::logInfo("QuellarPlayerPrefsLifecycle: the store is saved to disk");
+    storage::saveToDisk();
+  }
+};
+TYPE(QuellarPlayerPrefsLifecycle)
+
+void forget() {
+  saving = {};
+}
+LOAD_HOOK(Reset, 0, forget)
+
+}  // namespace
+
+const std::string& HashName(std::string_view name) {
+  static std::map<std::string, std::string, std::less<>> hashLookup;
+  auto found = hashLookup.find(name);
+  if (found == hashLookup.end())
+    found = hashLookup.emplace(name, engine::codecs::toHex(engine::codecs::md5(name))).first;
+  return found->second;
+}
+
+bool GetBool(std::string_view name, bool defaultValue) {
+  return storage::getInt(HashName(name), defaultValue) == 1;
+}
+void SetBool(std::string_view name, bool value) {
+  storage::setInt(HashName(name), value);
+}
+std::int32_t GetInt(std::string_view name, std::int32_t d) {
+  return storage::getInt(HashName(name), d);
+}
+void SetInt(std::string_view name, std::int32_t value) {
+  storage::setInt(HashName(name), value);
+}
+float GetFloat(std::string_view name, float d) {
+  return storage::getFloat(HashName(name), d);
+}
+void SetFloat(std::string_view name, float value) {
+  storage::setFloat(HashName(name), value);
+}
+std::string GetString(std::string_view name, std::string_view d) {
+  return storage::getText(HashName(name), d);
+}
+void SetString(std::string_view name, std::string_view value) {
+  storage::setText(HashName(name), std::string(value));
+}
+bool HasKey(std::string_view name) {
+  return storage::has(HashName(name));
+}
+void DeleteKey(std::string_view name) {
+  storage::erase(HashName(name));
+}
+
+void SetSignedString(std::string_view name, std::string_view value) {
+  SetString(name, std::string(value) + QuellarPrefsExtensions::QuellarPlayerPrefsHash(value, name));
+}
+
+std::string GetSignedString(std::string_view name, std::string_view defaultValue) {
+  std::string stored = GetString(name);
+  if (stored.size() < signatureLength) return std::string(defaultValue);
+  std::string signature = stored.substr(stored.size() - signatureLength);
+  stored.resize(stored.size() - signatureLength);
+  if (engine::codecs::equalInConstantTime(signature,
+                                          QuellarPrefsExtensions::QuellarPlayerPrefsHash(stored, name)))
+    return stored;
+  DeleteKey(name);
+  return std::string(defaultValue);
+}
+
+void Save() {
+  saving.savePending = true;
+}
+
+void Configure(std::function<bool()> pauseSave, std::int32_t minimumSecondsBetweenSaves) {
+  saving.pauseSave = std::move(pauseSave);
+  saving.minimumSecondsBetweenSaves = minimumSecondsBetweenSaves;
+  Object* keeper = Object::create("QuellarPlayerPrefsLifecycle");
+  keeper->survivesSceneChanges = true;
+  keeper->add<QuellarPlayerPrefsLifecycle>();
+}
+
+}  // namespace QuellarPlayerPrefs
+
+namespace QuellarPrefsExtensions {
+
+std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt) {
+  return engine::codecs::toHex(
+      engine::codecs::hmacSha256(GetGameSecret(), std::string(value) + std::string(salt)));
+}
+
+std::string GetGameSecret() {
+  static std::string folder = "-", own;
+  std::string file = storage::persistentFolder() + "/store.secret";
+  if (folder != storage::persistentFolder()) {
+    folder = storage::persistentFolder();
+    own = !folder.empty() && std::filesystem::exists(file) ? engine::resources::readFile(file) : "";
+  }
+  // One that was made once stays in use: with another secret every entry would read as changed.
+  if (!own.empty()) return own;
+  if (!Constants::SHARED_GAME_SECRET.empty()) return Constants::SHARED_GAME_SECRET;
+  own = engine::codecs::toHex(engine::codecs::randomBytes(32));
+  if (!folder.empty()) storage::replaceFile(file, own);
+  return own;
+}
+
+}  // namespace QuellarPrefsExtensions

@@ -1,0 +1,5 @@
+#include "foundation/runtime/SystemInfo.h"
+
+#include "foundation/composition/Producer.h"
+
+SERVICE(SystemInfo)

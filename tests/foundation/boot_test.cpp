@@ -1,0 +1,291 @@
+#include <gtest/gtest.h>
+
+#include "engine/core/App.h"
+#include "engine/resources/Resources.h"
+#include "engine/storage/Storage.h"
+#include "foundation/boot/Boot.h"
+#include "foundation/boot/BootLoadingScreen.h"
+#include "foundation/boot/Constants.h"
+#include "foundation/boot/GameStart.h"
+#include "foundation/boot/SetupData.h"
+#include "foundation/configuration/Configuration.h"
+#include "foundation/fibers/Fiber.h"
+#include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "foundation/logging/Logger.h"
+#include "foundation/prefs/LocalStorage.h"
+#include "support/Folder.h"
+#include "support/LogCatcher.h"
+
+namespace BootTests {
+
+using Dunmere::BootStrapping::Boot;
+using QuellarModules::Configuration::IConfigurationRepository;
+using QuellarModules::Configuration::IConfigurationUpdateController;
+using LifeCycle = QuellarModules::Foundation::IApplicationLifeCycleEvents;
+
+struct TideConfig {
+  std::int32_t height = 3;
+  std::vector<std::int32_t> hours;
+  void fields(Fields& f) { f("h", height), f("hs", hours); }
+};
+TYPE(TideConfig, ConfigProvider{"Tide"})
+
+// A game of its own, with a start-up scene and a packaged configuration.
+class BootTest : public ::testing::Test {
+ protected:
+  BootTest() {
+    folder.write("content/resources/Configuration/configuration.json", R"({"Version": 4, "Tide": {"h": 5}})");
+    folder.write("content/resources/Scenes/Boot.scene.json", R"({"objects": [
+      {"name": "Boot", "components": [{"type": "Boot"}]},
+      {"name": "Loading", "components": [{"type": "BootLoadingScreen"}]}]})");
+    Constants::SHARED_GAME_SECRET = "01234567-89ab-cdef-0123-456789abcdef";
+  }
+  ~BootTest() override {
+    app.reset();
+    Constants::SHARED_GAME_SECRET.clear();
+  }
+  void start(const std::string& scene = {}) {
+    engine::App::Options options;
+    options.offscreen = true;
+    options.content = folder.path() + "/content", options.storage = folder.path() + "/store", options.scene = scene;
+    app.start(options);
+    if (!log) log.emplace();  // the game has a log of its own
+  }
+  void restart(const std::string& scene = {}) {
+    engine::storage::saveToDisk();
+    app.reset();
+    start(scene);
+  }
+  template <class T>
+  T* get() {
+    return Boot::Container()->Resolve<T>();
+  }
+  bool booted() {
+    return app.runUntil([] { return Boot::Container() != nullptr; }, 10);
+  }
+
+  Folder folder;
+  std::optional<LogCatcher> log;
+  engine::App& app = engine::App::current();
+};
+
+TEST_F(BootTest, ComposesTheGameInItsThirdFrame) {
+  start("Boot");
+  app.step(2);
+  EXPECT_FALSE(Boot::Container());
+  app.step();
+  ASSERT_TRUE(Boot::Container());
+  EXPECT_EQ(get<LifeCycle>(), get<QuellarModules::ApplicationLifeCycle::IApplicationLifeCycleEvents>());
+  EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 4);
+  EXPECT_TRUE(BootLoadingScreen::IsShowing());
+  BootLoadingScreen::Clear();
+  BootLoadingScreen::Clear();
+  EXPECT_FALSE(BootLoadingScreen::IsShowing());
+  EXPECT_EQ(log->count(engine::LogType::Error) + log->count(engine::LogType::Exception), 0);
+}
+
+TEST_F(BootTest, KnowsWhetherTheRunBeforeGotThroughItsBoot) {
+  start("Boot");
+  ASSERT_TRUE(booted());
+  EXPECT_FALSE(get<LifeCycle>()->DidCompleteBootstrappingPreviousSession()) << "the first run";
+  restart("Boot");
+  ASSERT_TRUE(booted());
+  EXPECT_TRUE(get<LifeCycle>()->DidCompleteBootstrappingPreviousSession());
+
+  restart();  // one that ends before its boot is complete
+  {
+    DIContainer unfinished;
+    unfinished.Resolve<LifeCycle>();
+  }
+  restart("Boot");
+  ASSERT_TRUE(booted());
+  EXPECT_FALSE(get<LifeCycle>()->DidCompleteBootstrappingPreviousSession());
+
+  int completed = 0, foreground = 0;
+  get<LifeCycle>()->BootCompleted.add([&] { ++completed; });
+  get<LifeCycle>()->ApplicationWillEnterForeground.add([&] { ++foreground; });
+  get<LifeCycle>()->BootWasCompleted();
+  app.setPaused(true), app.setPaused(false);
+  EXPECT_EQ(completed, 0) << "it was raised in the boot";
+  EXPECT_EQ(foreground, 1);
+}
+
+TEST_F(BootTest, AReceivedConfigurationReplacesEveryInstanceAndIsDroppedAfterAFailedBoot) {
+  start("Boot");
+  ASSERT_TRUE(booted());
+  auto tide = get<IConfigurationGetterFactory>()->GetConfiguration<TideConfig>();
+  EXPECT_EQ(tide.Get()->height, 5);
+  auto* controller = get<IConfigurationUpdateController>();
+  int updated = 0;
+  get<IConfigurationRepository>()->ConfigurationUpdated.add([&] { ++updated; });
+  controller->UpdateRepository(jsonDecode(R"({"Version": 5, "Tide": {"h": 8, "hs": [1]}})"));
+  EXPECT_EQ(tide.Get()->height, 8);
+  EXPECT_EQ(updated, 1);
+
+  restart("Boot");
+  ASSERT_TRUE(booted());
+  EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 5) << "kept over a restart";
+  // Values of the wrong kind cost their section alone, now and at the next start.
+  get<IConfigurationUpdateController>()->UpdateRepository(jsonDecode(R"({"Version": [], "Tide": {"h": 8, "hs": 1}})"));
+  EXPECT_EQ(get<IConfigurationGetterFactory>()->GetConfiguration<TideConfig>().Get()->height, 3);
+
+  restart();
+  {
+    DIContainer unfinished;
+    unfinished.Resolve<LifeCycle>();
+  }
+  restart("Boot");
+  ASSERT_TRUE(booted());
+  EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 4) << "back to the packaged one";
+}
+
+// --- the start of the game -------------------------------------------------------------------------------
+
+std::string story;
+bool firstTime = false;
+Step tell(std::string what) {
+  story += what + " ";
+  co_yield nullptr;
+  story += "/" + what + " ";
+}
+struct Consents final : Dunmere::IPlayerConsentsPresenter {
+  Step Show() override { return tell("consents"); }
+};
+struct FirstTime final : Dunmere::IFirstTimePlayingProvider {
+  bool IsFirstTimePlaying() const override { return firstTime; }
+};
+struct Flow final : IFiberRunnable {
+  Step Run() override { return tell("level"); }
+  void OnExit() override { ADD_FAILURE(); }
+};
+struct Flows final : Dunmere::IMainLevelFlowFactory {
+  std::shared_ptr<IFiberRunnable> Create() override { return std::make_shared<Flow>(); }
+};
+struct Screens final : Dunmere::Controllers::IPresentationControllerStack, Dunmere::Controllers::IMainViewControllerFactory {
+  using Screen = std::shared_ptr<Dunmere::Controllers::IPresentationController>;
+  Screen Create() override { return nullptr; }
+  Step Push(Screen) override { return tell(BootLoadingScreen::IsShowing() ? "push(loading)" : "push"); }
+  Step Pop(Screen) override { return {}; }
+  Screen Top() const override { return nullptr; }
+};
+
+TEST_F(BootTest, OpensTheMainScreenAndForSomebodyNewTheFirstLevel) {
+  namespace DI = QuellarModules::DI;
+  start("Boot");
+  const DI::Producer producers[] = {DI::detail::fromClass<Consents>("tests"), DI::detail::fromClass<FirstTime>("tests"),
+                                    DI::detail::fromClass<Flows>("tests"), DI::detail::fromClass<Screens>("tests")};
+  DIContainer container({&producers[0], &producers[1], &producers[2], &producers[3]});
+  container.Resolve<Consents>(), container.Resolve<FirstTime>(), container.Resolve<Flows>(), container.Resolve<Screens>();
+  auto play = [&](bool first) {
+    story.clear(), firstTime = first;
+    Fiber fiber;
+    fiber.Start(Boot::StartGame(&container.InstanceLocator()));
+    fiber.StepUntilTerminated();
+    return story;
+  };
+  EXPECT_EQ(play(true), "consents /consents push(loading) /push(loading) level /level ");
+  EXPECT_EQ(play(false), "consents /consents push /push ");
+}
+
+// --- constants, store, log -------------------------------------------------------------------------------
+
+TEST_F(BootTest, ConstantsAreFoundByNameAndSecretsReadFromTheirFile) {
+  start("Boot");
+  ASSERT_TRUE(booted());
+  using QuellarModules::Foundation::IConstantsProvider;
+  using QuellarModules::Foundation::ConstantsProvider;
+  ConstantsProvider provider;
+  EXPECT_THROW(provider.GetConstantValue("GAME_ID"), engine::Error);
+  const auto& type = *engine::types::find(typeid(Constants))->attribute<QuellarModules::Foundation::ConstantsType>();
+  provider.AddConstantRepository(type);
+  EXPECT_EQ(provider.GetConstantValue("QUELLAR_ANALYTICS_APP_ID"), "tillowby");
+  EXPECT_EQ(provider.GetConstantValue("GCM_SENDER_ID"), "");
+  EXPECT_THROW(provider.GetConstantValue("game_id"), engine::Error);
+  EXPECT_THROW(provider.AddConstantRepository(type), engine::ArgumentError);
+
+  folder.write("secrets.json", R"({"CLOUD_URL": "https://a", "OTHER": "b"})");
+  Constants::ReadSecrets(folder.path() + "/secrets.json");
+  EXPECT_EQ(std::exchange(Constants::CLOUD_URL, ""), "https://a");
+  EXPECT_TRUE(log->has("\"OTHER\" is no constant"));
+}
+
+TEST_F(BootTest, ASignedTextThatWasChangedReadsAsItsDefault) {
+  start();
+  // Worked out with openssl: the digest of the name, the signature of text and name.
+  const std::string key = "2182edbefe1017af88fc46b519be52ae";
+  const std::string signature = "1876a68cd1af156c8c5c23e55397613de7fda92ce0694044a5e78e94ad32c9e2";
+  PlayerPrefsSignedString text("Domain", "Key");
+  text.Save("hello");
+  EXPECT_EQ(engine::storage::getText(key), "hello" + signature);
+  EXPECT_EQ(text.Load(), "hello");
+  engine::storage::setText(key, "jello" + signature);
+  EXPECT_EQ(text.Load(), "");
+  EXPECT_FALSE(text.Exists());
+  engine::storage::setText(key, signature.substr(1));
+  EXPECT_EQ(text.Load(), "");
+  EXPECT_TRUE(text.Exists()) << "too short for a signature: kept";
+
+  QuellarPlayerPrefs::SetInt("two", 2);
+  EXPECT_FALSE(QuellarPlayerPrefs::GetBool("two"));
+  EXPECT_TRUE(QuellarPlayerPrefs::GetBool("missing", true));
+
+  LocalStorageJSONObject<TideConfig> record(std::make_shared<PlayerPrefsSignedString>("Domain", "Key"));
+  EXPECT_EQ(record.Load().height, 3);
+  text.Save(R"({"h":[]})");
+  EXPECT_EQ(record.Load().height, 3) << "a record that can't be read is a new one";
+}
+
+TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
+  Constants::SHARED_GAME_SECRET.clear();
+  start();
+  PlayerPrefsSignedString text("Domain", "Key");
+  text.Save("hello");
+  restart();
+  Constants::SHARED_GAME_SECRET = "given later";
+  EXPECT_EQ(text.Load(), "hello");
+}
+
+TEST_F(BootTest, TheStoreIsWrittenAtOnceThenOnceInTenSeconds) {
+  start();
+  QuellarPlayerPrefs::Configure();
+  auto onDisk = [&] {
+    std::string file = folder.path() + "/store/store.json";
+    return std::filesystem::exists(file) ? engine::resources::readFile(file) : "";
+  };
+  QuellarPlayerPrefs::SetString("a", "first"), QuellarPlayerPrefs::Save();
+  app.step();
+  EXPECT_NE(onDisk().find("first"), std::string::npos);
+  QuellarPlayerPrefs::SetString("a", "second"), QuellarPlayerPrefs::Save();
+  app.step(599);
+  EXPECT_EQ(onDisk().find("second"), std::string::npos);
+  app.step(5);
+  EXPECT_NE(onDisk().find("second"), std::string::npos);
+  QuellarPlayerPrefs::SetString("a", "third"), QuellarPlayerPrefs::Save();
+  app.setPaused(true);
+  EXPECT_NE(onDisk().find("third"), std::string::npos);
+}
+
+TEST(Logging, BuildsOnlyWhatIsShown) {
+  using namespace QuellarLogging;
+  std::vector<std::string> lines;
+  Logger logger;
+  int built = 0;
+  auto write = [&](Level level) {
+    logger.Log(level, "Configuration", [&] { return std::to_string(++built); });
+  };
+  write(Level::Fatal);
+  logger.AddTransport(std::make_shared<EngineDebugTransport>([&](engine::LogType type, std::string_view text, std::string_view tag) {
+    lines.push_back(std::to_string(static_cast<int>(type)) + std::string(text) + std::string(tag));
+  }));
+  logger.LogLevel = Level::Warning;
+  for (Level level : {Level::Trace, Level::Info, Level::Warning, Level::Fatal}) write(level);
+  logger.DisableCategory("Configuration"), write(Level::Error);
+  logger.EnableCategory("Configuration");
+  logger.LogLevel = Level::Trace, write(Level::Trace);
+  logger.LogLevel = Level::Off, write(Level::Fatal);
+  EXPECT_EQ(lines, (std::vector<std::string>{"21Configuration", "02Configuration", "33Configuration"}));
+  EXPECT_EQ(built, 3);
+  EXPECT_FALSE(Log::logger().TransportOfTypeExists<EngineDebugTransport>());
+}
+
+}  // namespace BootTests
