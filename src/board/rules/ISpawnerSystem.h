@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "board/engine/LevelData.h"
@@ -20,6 +21,9 @@ const T* FindState(const std::vector<std::shared_ptr<RuntimeState>>& states) {
   return nullptr;
 }
 
+// Weights are summed and drawn from: a document can't make them overflow.
+inline std::int32_t WeightInBounds(std::int32_t weight) { return std::clamp(weight, 0, 1000000); }
+
 struct SpawnerEntry {
   std::int32_t Weight = 1;       // or how many a once spawner makes
   std::int32_t BoardCap = -1;    // none below 1
@@ -36,6 +40,7 @@ struct SpawnerEntry {
     f("wt", Weight), f("plc", BoardCap), f("pmc", PerMoveCap), f("mode", Mode), f("pid", PieceId);
     f("dsl", DisabledSpawnLocations), f("sd", PieceStates);
   }
+  void PostDeserialize() { Weight = WeightInBounds(Weight); }
 };
 
 struct Spawner {
