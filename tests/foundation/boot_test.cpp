@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "board/levels/LevelDatabase.h"
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
@@ -13,6 +14,8 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "foundation/logging/Logger.h"
 #include "foundation/prefs/LocalStorage.h"
+#include "foundation/runtime/BuildProperties.h"
+#include "foundation/runtime/PushNotifications.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
 
@@ -137,6 +140,20 @@ TEST_F(BootTest, AReceivedConfigurationReplacesEveryInstanceAndIsDroppedAfterAFa
   restart("Boot");
   ASSERT_TRUE(booted());
   EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 4) << "back to the packaged one";
+}
+
+TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
+  Folder folder;
+  engine::App& app = engine::App::current();
+  engine::App::Options options;
+  options.offscreen = true, options.storage = folder.path(), options.scene = "Boot";
+  app.start(options);
+  LogCatcher log;
+  ASSERT_TRUE(app.runUntil([] { return Boot::Container() != nullptr; }, 10));
+  EXPECT_EQ(Boot::Container()->Resolve<PushNotifications::IPushNotification>()->GetPlayerId(), "<noname>");
+  EXPECT_EQ(Boot::Container()->Resolve<IBuildProperties>()->GetBuildId(), -1);
+  EXPECT_EQ(Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(), 20);
+  app.reset();
 }
 
 // --- the start of the game -------------------------------------------------------------------------------
