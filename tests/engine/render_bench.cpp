@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/core/App.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Resources.h"
 
 using namespace engine;

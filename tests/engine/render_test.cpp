@@ -1,137 +1,235 @@
-#include <gtest/gtest.h>
-
-#include "engine/canvas/Layout.h"
-#include "engine/canvas/Pointer.h"
+#include "engine/canvas/Image.h"
 #include "engine/canvas/Text.h"
-#include "engine/core/App.h"
 #include "engine/core/Errors.h"
-#include "engine/resources/Resources.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/render/SpriteRenderer.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
+#include "support/Screen.h"
 
 using namespace engine;
 
 namespace {
 
-class RenderTest : public testing::Test {
- protected:
-  RenderTest() {
-    App::Options options;
-    options.offscreen = true;
-    options.content = "build/content";
-    app.start(options);
-    camera = Object::create("Camera")->add<Camera>();
-    camera->size = 16, camera->near = 1, camera->far = 60;
-    view = Object::createRect("View");
-    canvas = view->add<Canvas>();
-    view->add<CanvasScaler>();
-    view->add<PointerRaycaster>();
-    canvas->setCamera(camera);
-    canvas->setPlaneDistance(30);
-  }
-  ~RenderTest() override { app.reset(); }
-  template <class T>
-  T* make(const char* name, Object* parent) {
-    return Object::createRect(name, parent->place())->add<T>();
-  }
+constexpr Color black{0, 0, 0, 1}, red{1, 0, 0, 1}, green{0, 1, 0, 1}, blue{0, 0, 1, 1};
 
-  App& app = App::current();
-  Camera* camera;
-  Object* view;
-  Canvas* canvas;
+class RenderTest : public Screen {
+ protected:
+  SpriteRenderer* sprite(const char* name, Vec3 at) {
+    auto* s = Object::create("s")->add<SpriteRenderer>();
+    s->sprite = resources::load<Sprite>(name);
+    s->place()->setPosition(at);
+    return s;
+  }
+  // A plain square of the world, 4 units wide.
+  MeshRenderer* square(Vec3 at, Color color) {
+    auto mesh = std::make_shared<Mesh>();
+    mesh->setVertices({{-2, -2}, {-2, 2}, {2, 2}, {2, -2}});
+    mesh->setTriangles({0, 1, 2, 0, 2, 3});
+    auto* r = Object::create("square")->add<MeshRenderer>();
+    r->setMesh(mesh);
+    r->color = color;
+    r->place()->setPosition(at);
+    return r;
+  }
 };
 
 }  // namespace
 
-TEST_F(RenderTest, CanvasFillsTheScreenAndLaysItselfOutAtOnce) {
-  EXPECT_EQ(view->rect()->size(), (Vec2{1080, 1920}));
-  EXPECT_FLOAT_EQ(view->place()->worldPosition().z, 30);
-  auto* image = make<Image>("Corner", view);
-  image->rect()->setAnchors({1, 1}, {1, 1});
-  image->rect()->setPivot({1, 1});
-  image->rect()->setSize({100, 50});
-  EXPECT_FLOAT_EQ(image->place()->worldPosition().x, 9);  // half of 32 * 9 / 16
-  EXPECT_FLOAT_EQ(image->place()->worldPosition().y, 16);
-  app.resize(1536, 2048);
-  app.step();
-  EXPECT_EQ(view->rect()->size(), (Vec2{1440, 1920}));
-  EXPECT_FLOAT_EQ(image->place()->worldPosition().x, 12);
-
-  auto* row = make<HorizontalLayoutGroup>("Row", view);
-  row->object()->rect()->setSize({400, 100});
-  row->align = LayoutGroup::Align::MiddleCenter, row->spacing = {20, 0}, row->changed();
-  auto *a = make<Image>("A", row->object()), *b = make<Image>("B", row->object());
-  a->rect()->setSize({50, 50}), b->rect()->setSize({70, 50});
-  EXPECT_FLOAT_EQ(a->rect()->position().x, -70 + 25);
-  EXPECT_FLOAT_EQ(b->rect()->position().x, 35);
-  a->object()->setActive(false);
-  EXPECT_FLOAT_EQ(b->rect()->position().x, 0);
-}
-
 TEST_F(RenderTest, SortsByDepthAndDrawsInFewCalls) {
-  auto add = [&](const char* sprite, float x, float z) {
-    auto* s = Object::create("s", view->place())->add<SpriteRenderer>();
-    s->sprite = resources::load<Sprite>(sprite);
-    s->place()->setPosition({x, 0, z});
-    return s;
-  };
-  for (int i = 0; i < 1000; ++i) add(i % 2 ? "Art/piece-red" : "Art/piece-blue", static_cast<float>(i % 40), static_cast<float>(i * 37 % 100));
-  auto* text = make<Text>("T", view);
-  text->setText("12");
-  text->place()->setPosition({0, 0, -200});
+  for (int i = 0; i < 1000; ++i)
+    sprite(i % 2 ? "Art/piece-red" : "Art/piece-blue",
+           {static_cast<float>(i % 16) - 8, 0, static_cast<float>(i * 37 % 57 + 2)});
+  // Labels and pictures by turns, side by side, in front of them all.
+  for (int i = 0; i < 4; ++i) {
+    float x = static_cast<float>(i * 200 - 300);
+    make<Image>("Slot", view, {x, 0})->setSprite(resources::load<Sprite>("Art/slot"));
+    make<Text>("Label", view, {x, 0})->setText("12");
+  }
+
+  canvas->setPlaneDistance(1);
+  app.step();
   DrawList list;
   Drawing::gather(*camera, list);
-  EXPECT_EQ(list.batches().size(), 2u);  // all pieces, then the text in front
-  EXPECT_EQ(list.indices().size(), 1002u * 6);
+  EXPECT_EQ(list.batches().size(), 3u);
+  EXPECT_EQ(list.indices().size(), 1012u * 6);
   float last = 1e9f;
   for (std::size_t i = 0; i < 6000; i += 6) {
     float z = list.vertices()[list.indices()[i]].position.z;
-    EXPECT_LE(z, last + 0.001f);
+    ASSERT_LE(z, last + 0.001f);
     last = z;
   }
 }
 
-TEST_F(RenderTest, ButtonUnderThePointer) {
-  auto* low = make<Image>("Low", view);
-  auto* button = make<Button>("Button", view);
-  auto* image = button->object()->add<Image>();
-  for (auto* g : {low, image}) g->rect()->setSize({200, 100});
-  EXPECT_EQ(pointer::hit({540, 960}), button->object());
-  button->place()->setPosition({0, 0, 5});  // behind
-  EXPECT_EQ(pointer::hit({540, 960}), low->object());
-  low->takesHits = false;
-  EXPECT_EQ(pointer::hit({540, 960}), button->object());
-  EXPECT_EQ(pointer::hit({540, 1400}), nullptr);
-  int clicks = 0;
-  button->clicked.add([&] { ++clicks; });
-  PointerEvent event;
-  pointer::sendUp(pointer::hit({540, 960}), &IPointerClick::pointerClick, event);
-  button->setEnabled(false);
-  pointer::sendUp(button->object(), &IPointerClick::pointerClick, event);
-  EXPECT_EQ(clicks, 1);
+TEST_F(RenderTest, NearerCoversFartherWhateverTheOrderOfCreation) {
+  square({0, 0, 10}, green);
+  square({2, 0, 20}, red);
+  square({-6, 0, 200}, blue);  // another view's
+  auto* child = square({}, blue);
+  child->place()->setParent(camera->place());
+  child->place()->setPosition({6, 8, 250});  // far away, but the camera's own
+  look();
+  expectColor(seen(0.5f, 0.5f), green);
+  expectColor(seen(0.7f, 0.5f), red);
+  expectColor(seen(0.17f, 0.5f), black);
+  expectColor(seen(0.83f, 0.75f), blue);
+  camera->layerMask = 1u << 5;
+  look();
+  expectColor(seen(0.5f, 0.5f), black);
 }
 
-TEST_F(RenderTest, TextBreaksAndShrinks) {
-  auto* text = make<Text>("T", view);
-  text->rect()->setSize({300, 300});
-  text->setSize(50);
-  text->setText("one two three four");
-  float wide = text->textBounds().width;
-  EXPECT_GT(wide, 300);
-  text->setWrap(true);
-  EXPECT_LE(text->textBounds().width, 300);
-  EXPECT_GT(text->textBounds().height, 60);
-  EXPECT_EQ(text->characters().size(), 18u);
+TEST_F(RenderTest, OverlaysAndTargetsDrawInTheirOrder) {
+  auto* over = Object::create("Over")->add<Camera>();
+  over->copyFrom(*camera);
+  over->isOverlay = true;
+  over->place()->setPosition({0, 0, 120});
+  square({0, 0, 150}, red);
+  auto* low = square({0, 0, 30}, green);
+  look();
+  expectColor(seen(0.5f, 0.5f), green);
+  camera->stack.push_back({over});
+  look();
+  expectColor(seen(0.5f, 0.5f), red);
+
+  // What one camera draws into a texture another shows.
+  over->target = Texture::target(32, 32);
+  over->clear = Camera::Clear::Color, over->clearColor = blue;
+  over->size = 2;
+  destroy(low->object());
+  make<RawImage>("Shown", view, {}, {200, 200})->setTexture(over->target);
+  square({0, 0, 150}, red)->place()->setScale(0.5f);
+  look();
+  expectColor(seen(0.5f, 0.5f), red);
+  expectColor(seen(0.2f, 0.5f), black);
 }
 
-TEST_F(RenderTest, PictureShowsWhatIsThere) {
+TEST_F(RenderTest, OpaqueThingsHideByDepth) {
+  Material solid, over;
+  solid.queue = 2000;
+  // Drawn first, yet it stays in front of what comes later and lies behind it.
+  square({0, 0, 10}, green)->setMaterials({&solid});
+  auto* behind = square({1, 0, 20}, red);
+  look();
+  expectColor(seen(0.5f, 0.5f), green);
+  over.depth = false;
+  behind->setMaterials({&over});
+  look();
+  expectColor(seen(0.5f, 0.5f), red);
+}
+
+TEST_F(RenderTest, PropertiesOfTheRendererWinOverTheMaterial) {
+  Material material;
+  material.shader = "tinted";
+  auto *a = square({-4, 0, 10}, {1, 1, 1, 1}), *b = square({4, 0, 10}, {1, 1, 1, 1});
+  a->setMaterials({&material}), b->setMaterials({&material});
+  material.set("_TintColor", red);
+  material.set("_Unknown", 5.0f);
+  EXPECT_FALSE(material.has("_Unknown"));
+  b->properties.set("_TintColor", green);
+  look();
+  expectColor(seen(0.28f, 0.5f), red);
+  expectColor(seen(0.72f, 0.5f), green);
+  b->ownMaterial().set("_AlphaMultiplier", 0.5f);
+  look();
+  expectColor(seen(0.28f, 0.5f), red);
+  expectColor(seen(0.72f, 0.5f), {0, 0.5f, 0, 1});
+}
+
+TEST_F(RenderTest, MasksByStencilAndByPass) {
+  Material shape, inside;
+  shape.shader = "mask", shape.stencil = Material::Stencil::Write;
+  inside.stencil = Material::Stencil::Inside;
+  square({0, 0, 20}, blue)->setMaterials({&shape});
+  auto* wide = square({0, 0, 10}, green);
+  wide->place()->setScale(2);
+  wide->setMaterials({&inside});
+  look();
+  expectColor(seen(0.5f, 0.5f), green);
+  expectColor(seen(0.68f, 0.5f), black);
+  destroy(wide->object());
+
+  // A dark sheet over everything leaves a highlighted element of the interface clear.
+  auto* pass = camera->object()->add<MaskPass>();
+  pass->layerMask = 1u << 7, pass->texture = "_TutorialHighlights";
+  make<Image>("Everything", view, {}, {3000, 3000})->setColor(green);
+  auto* goal = make<Image>("Goal", view, {300, 0});
+  goal->setColor(blue);
+  goal->object()->setLayer(7);
+  auto* sheet = make<Image>("Sheet", view, {}, {3000, 3000});
+  sheet->setColor(black);
+  sheet->ownMaterial().shader = "highlightOverlay";
+  look();
+  expectColor(seen(0.5f, 0.5f), black);
+  expectColor(seen(0.78f, 0.5f), blue);
+  MaskPass::running = false;
+  look();
+  expectColor(seen(0.78f, 0.5f), black);
+  MaskPass::running = true;
+}
+
+TEST_F(RenderTest, ScreenAndWorld) {
+  camera->place()->setPosition({3, -2, 5});
+  Vec3 corner = camera->screenToWorld({1080, 1920, 30});
+  EXPECT_EQ(corner, Vec3(12, 14, 35));
+  EXPECT_EQ(camera->worldToScreen(corner), Vec3(1080, 1920, 30));
+  Vec3 front = camera->worldToCamera().point({3, -2, 15});
+  EXPECT_EQ(front, Vec3(0, 0, -10));
+  camera->orthographic = false;
+  for (bool turned : {false, true}) {
+    if (turned) camera->place()->setEuler({20, 30, 0});
+    Vec3 world = camera->viewportToWorld({0.2f, 0.7f, 12});
+    Vec3 back = camera->worldToViewport(world);
+    EXPECT_NEAR(back.x, 0.2f, 1e-4f);
+    EXPECT_NEAR(back.y, 0.7f, 1e-4f);
+    EXPECT_NEAR(back.z, 12, 1e-3f);
+    float along = 0;
+    ASSERT_TRUE(camera->viewportRay({0.2f, 0.7f}).meetsPlane(camera->place()->forward(), world, along));
+    EXPECT_LT(distance(camera->viewportRay({0.2f, 0.7f}).at(along), world), 1e-3f);
+  }
+}
+
+TEST_F(RenderTest, MeshesKeepWhatIsNotSetAgain) {
+  Mesh mesh;
+  mesh.setVertices({{0, 0}, {0, 1}, {1, 1}});
+  mesh.setColors({red});
+  mesh.setTriangles({0, 1, 2});
+  mesh.recalculateNormals();
+  EXPECT_EQ(mesh.normals()[2], Vec3(0, 0, -1));
+  mesh.setVertices({{0, 0}, {0, 5}, {5, 5}});
+  EXPECT_EQ(mesh.max(), Vec3(1, 1, 0));
+  EXPECT_EQ(mesh.colors().size(), 1u);
+
+  LogCatcher log;
+  auto* r = square({0, 0, 10}, red);
+  r->mesh()->setTriangles({0, 1, 9});
+  look();
+  look();
+  EXPECT_EQ(log.count(LogType::Error), 1);
+  r->mesh()->setTriangles({0, 1, 2, 0, 2, 3});
+  look();
+  expectColor(seen(0.5f, 0.5f), red);
+}
+
+TEST_F(RenderTest, BrokenPicturesAreNamed) {
   Folder folder;
-  auto* image = make<Image>("I", view);
-  image->rect()->stretch();
-  image->setColor({1, 0, 0, 1});
-  std::string file = folder.path() + "/p.png";
-  Drawing::picture(file, 64, 96);
-  EXPECT_EQ(resources::readFile(file).substr(1, 3), "PNG");
-  EXPECT_EQ(Drawing::last.drawCalls, 1);
+  std::string whole = resources::readFile("build/content/resources/Art/loading.texture");
+  folder.write("resources/Cut.texture", whole.substr(0, whole.size() / 2));
+  folder.write("resources/Wrong.png", "no picture at all");
+  folder.write("resources/Odd.material.json", R"({"shader": "nowhere", "properties": {"_A": [1]}})");
+  Drawing::picture(folder.path() + "/resources/Right.png", 8, 12);
+  resources::open(folder.path());
+  for (const char* name : {"Cut", "Wrong"}) {
+    LogCatcher log;
+    EXPECT_EQ(resources::load<Texture>(name), nullptr);
+    EXPECT_TRUE(log.has(std::string("resources/") + name)) << name;
+  }
+  LogCatcher log;
+  EXPECT_NE(resources::load<Material>("Odd"), nullptr);
+  EXPECT_TRUE(log.has("nowhere") && log.has("_A"));
+  auto* right = resources::load<Texture>("Right");
+  ASSERT_NE(right, nullptr);
+  EXPECT_EQ(right->height(), 12);
+  EXPECT_FALSE(right->replaceByPicture("nothing"));
+  resources::open("build/content");
   EXPECT_THROW(Drawing::picture("/none/p.png", 8, 8), engine::InputOutputError);
 }

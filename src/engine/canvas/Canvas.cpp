@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/App.h"
+#include "engine/scene/Scene.h"
 
 namespace engine {
 
@@ -13,23 +14,24 @@ TYPE(RectMask)
 
 namespace {
 std::vector<Canvas*>& canvases() {
-  static std::vector<Canvas*> all;
-  return all;
+  static auto* all = new std::vector<Canvas*>;
+  return *all;
 }
 void refreshCanvases() {
-  for (Canvas* c : std::vector(canvases())) c->refresh();
+  for (Canvas* c : canvases()) c->refresh();
 }
 FRAME_PART(Sample, 100, refreshCanvases)
-void layCanvasesOut() { refreshCanvases(); }
+void layCanvasesOut() {
+  refreshCanvases();
+}
 FRAME_PART(Layout, 0, layCanvasesOut)
 }  // namespace
 
 void Canvas::enabledChanged(bool on) {
   ++Place::treeChanges;
   std::erase(canvases(), this);
-  RectPlace* rect = object()->rect();
   if (on) canvases().push_back(this);
-  if (rect) rect->setDriver(on && mode_ == Mode::Camera && root() == this ? this : nullptr);
+  if (RectPlace* rect = object()->rect()) rect->setDriver(on && mode_ == Mode::Camera ? this : nullptr);
 }
 
 const Canvas* Canvas::root() const {
@@ -54,10 +56,15 @@ void Canvas::setPlaneDistance(float distance) {
 
 void Canvas::refresh() {
   if (mode_ != Mode::Camera || !camera_ || !object()->rect()) return;
-  Seen now{camera_->pixelSize(), camera_->place()->worldPosition(), camera_->size, planeDistance_};
+  Seen now{camera_->pixelSize(), camera_->place()->worldPosition(), heightInView(), planeDistance_};
   if (now == seen_) return;
   seen_ = now;
   object()->rect()->markForDrivers();
+}
+
+float Canvas::heightInView() const {
+  return camera_->orthographic ? 2 * camera_->size
+                               : 2 * planeDistance_ * std::tan(radians(camera_->fieldOfView) / 2);
 }
 
 float Canvas::scaleFactor() const {
@@ -68,16 +75,17 @@ float Canvas::scaleFactor() const {
 }
 
 void Canvas::drive() {
-  if (!camera_) return;
+  if (!camera_ || root() != this) return;
   RectPlace* rect = object()->rect();
   Vec2 pixels = camera_->pixelSize();
   auto* scaler = object()->get<CanvasScaler>();
   constexpr float height = CanvasScaler::referenceHeight;
-  Vec2 units = scaler && scaler->enabled() ? Vec2{pixels.x * height / std::max(pixels.y, 1.0f), height} : pixels;
+  Vec2 units =
+      scaler && scaler->enabled() ? Vec2{pixels.x * height / std::max(pixels.y, 1.0f), height} : pixels;
   rect->setAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
   rect->setPivot({0.5f, 0.5f});
   rect->setSizeDelta(units);
-  rect->setScale(2 * camera_->size / std::max(units.y, 0.0001f));
+  rect->setScale(heightInView() / std::max(units.y, 0.0001f));
   rect->setWorldRotation(camera_->place()->worldRotation());
   rect->setWorldPosition(camera_->place()->worldPosition() + camera_->place()->forward() * planeDistance_);
 }
@@ -86,12 +94,35 @@ void CanvasScaler::enabledChanged(bool) {
   if (RectPlace* rect = object()->rect()) rect->markForDrivers();
 }
 
+// --- groups and masks -----------------------------------------------------------------------------------
+
+void CanvasGroup::enabledChanged(bool) {
+  ++Place::treeChanges;
+  tellBelow();
+}
+void CanvasGroup::setAlpha(float alpha) {
+  if (alpha_ == alpha) return;
+  alpha_ = alpha;
+  tellBelow();
+}
+void CanvasGroup::setInteractable(bool interactable) {
+  if (interactable_ == interactable) return;
+  interactable_ = interactable;
+  tellBelow();
+}
+void CanvasGroup::tellBelow() {
+  Scene::current().tellGroupChanged(object());
+}
+
 Rect RectMask::worldRect() const {
-  auto* rect = dynamic_cast<RectPlace*>(place());
-  if (!rect) return {};
-  Rect r = rect->rect();
-  Vec3 low = rect->pointToWorld({r.x + padding.x, r.y + padding.y}), high = rect->pointToWorld({r.max().x - padding.z, r.max().y - padding.w});
-  return {std::min(low.x, high.x), std::min(low.y, high.y), std::abs(high.x - low.x), std::abs(high.y - low.y)};
+  if (!place()->isRect()) return {};
+  Rect r = static_cast<RectPlace*>(place())->rect();
+  Vec3 a = place()->pointToWorld({r.x + padding.x, r.y + padding.y}),
+       b = place()->pointToWorld({r.max().x - padding.z, r.max().y - padding.w});
+  // Paddings that meet leave nothing, a mirrored mask the same as any other.
+  Vec3 scale = place()->worldScale();
+  float width = (b.x - a.x) * (scale.x < 0 ? -1 : 1), height = (b.y - a.y) * (scale.y < 0 ? -1 : 1);
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(0.0f, width), std::max(0.0f, height)};
 }
 
 }  // namespace engine

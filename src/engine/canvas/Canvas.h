@@ -10,20 +10,23 @@ namespace engine {
 class Canvas final : public Component, public RectDriver {
  public:
   enum class Mode : std::int32_t { Camera = 0, World = 1 };
-  void fields(Fields& f) override { f("mode", mode_), f("order", order), f("ownOrder", ownOrder), f("planeDistance", planeDistance_), f("camera", camera_); }
+  void fields(Fields& f) override {
+    f("mode", mode_), f("order", order), f("ownOrder", ownOrder);
+    f("planeDistance", planeDistance_), f("camera", camera_);
+  }
   void enabledChanged(bool on) override;
   void drive() override;
 
   Mode mode() const { return mode_; }
   void setMode(Mode mode);
-  Camera* camera() const { return camera_ ? &*camera_ : nullptr; }
+  Camera* camera() const { return camera_.get(); }
   void setCamera(Camera* camera);
   float planeDistance() const { return planeDistance_; }
   void setPlaneDistance(float distance);
   const Canvas* root() const;
-  // Pixels for one unit of the canvas.
-  float scaleFactor() const;
-  void refresh();  // looks whether its camera or the screen has changed
+  float scaleFactor() const;  // pixels for one unit of the canvas
+  void refresh();             // looks whether its camera or the screen has changed
+  std::int32_t drawOrder() const { return ownOrder ? order : root()->order; }
 
   std::int32_t order = 0;  // above lower ones; of a nested canvas only when it keeps an order of its own
   bool ownOrder = false;
@@ -34,9 +37,10 @@ class Canvas final : public Component, public RectDriver {
     Vec3 at;
     float size = 0, distance = 0;
     bool operator==(const Seen& o) const {
-      return pixels == o.pixels && at.x == o.at.x && at.y == o.at.y && at.z == o.at.z && size == o.size && distance == o.distance;
+      return pixels == o.pixels && at == o.at && size == o.size && distance == o.distance;
     }
   };
+  float heightInView() const;
   Mode mode_ = Mode::Camera;
   Ref<Camera> camera_;
   float planeDistance_ = 100;
@@ -55,19 +59,31 @@ class CanvasScaler final : public Component {
 // Makes everything below fade, and take or refuse the pointer, together.
 class CanvasGroup final : public Component {
  public:
-  void fields(Fields& f) override { f("alpha", alpha), f("blocksHits", blocksHits), f("interactable", interactable); }
-  void enabledChanged(bool) override { ++Place::treeChanges; }
-  float alpha = 1;
-  bool blocksHits = true, interactable = true;
+  void fields(Fields& f) override {
+    f("alpha", alpha_), f("blocksHits", blocksHits), f("interactable", interactable_);
+  }
+  void enabledChanged(bool) override;
+  void fieldsWritten() override { tellBelow(); }
+  float alpha() const { return alpha_; }
+  void setAlpha(float alpha);
+  bool interactable() const { return interactable_; }
+  void setInteractable(bool interactable);
+
+  bool blocksHits = true;
+
+ private:
+  void tellBelow();
+  float alpha_ = 1;
+  bool interactable_ = true;
 };
 
-// Cuts off what lies outside its rectangle.
+// Cuts off what lies below it and outside its rectangle.
 class RectMask final : public Component {
  public:
   void fields(Fields& f) override { f("padding", padding); }
   void enabledChanged(bool) override { ++Place::treeChanges; }
   Rect worldRect() const;
-  Vec4 padding;  // left, bottom, right, top, inwards
+  Vec4 padding;  // left, bottom, right, top, inwards; not clamped
 };
 
 }  // namespace engine

@@ -40,41 +40,50 @@ struct Font::Face {
   std::string bytes;
   FT_Face face = nullptr;
   hb_font_t* shaper = nullptr;
-  int pixels = 0;
-  void use(int size) {
-    if (size == pixels) return;
-    pixels = size;
-    FT_Set_Pixel_Sizes(face, 0, static_cast<unsigned>(size));
+  int size = 0;
+  void use(int quarters) {
+    if (quarters == size) return;
+    size = quarters;
+    FT_Set_Char_Size(face, 0, quarters * 16, 72, 72);
     hb_ft_font_changed(shaper);
+  }
+  ~Face() {
+    if (shaper) hb_font_destroy(shaper);
+    if (face) FT_Done_Face(face);
   }
 };
 
 Font::Font(std::string bytes) : face_(std::make_unique<Face>()) {
   face_->bytes = std::move(bytes);
-  if (FT_New_Memory_Face(library(), reinterpret_cast<const FT_Byte*>(face_->bytes.data()), static_cast<FT_Long>(face_->bytes.size()), 0, &face_->face))
+  if (FT_New_Memory_Face(library(), reinterpret_cast<const FT_Byte*>(face_->bytes.data()),
+                         static_cast<FT_Long>(face_->bytes.size()), 0, &face_->face) ||
+      !FT_IS_SCALABLE(face_->face))
     throw FormatError("not a font");
   face_->shaper = hb_ft_font_create_referenced(face_->face);
   hb_ft_font_set_load_flags(face_->shaper, FT_LOAD_NO_HINTING);
+  FT_Face f = face_->face;
+  auto em = static_cast<float>(std::max<int>(1, f->units_per_EM));
+  ascent_ = static_cast<float>(f->ascender) / em, descent_ = -static_cast<float>(f->descender) / em,
+  lineHeight_ = static_cast<float>(f->height) / em;
+  bool known = FT_Load_Char(f, 'H', FT_LOAD_NO_SCALE) == 0;
+  capitals_ = known ? static_cast<float>(f->glyph->metrics.horiBearingY) / em : ascent_ * 0.75f;
   restart();
 }
-Font::~Font() {
-  if (face_->shaper) hb_font_destroy(face_->shaper);
-  if (face_->face) FT_Done_Face(face_->face);
-}
+Font::~Font() = default;
 
 void Font::restart() {
-  atlas_ = std::make_shared<Texture>(atlasSize, atlasSize, std::vector<std::uint8_t>(std::size_t{4} * atlasSize * atlasSize));
+  atlas_ = std::make_shared<Texture>(atlasSize, atlasSize,
+                                     std::vector<std::uint8_t>(std::size_t{atlasSize} * atlasSize), 1,
+                                     Texture::Format::Coverage);
   glyphs_.clear();
   penX_ = penY_ = 1, rowHeight_ = 0;
   ++generation_;
 }
 
-float Font::ascent(int pixels) const { return static_cast<float>(face_->face->ascender) * static_cast<float>(pixels) / face_->face->units_per_EM; }
-float Font::descent(int pixels) const { return -static_cast<float>(face_->face->descender) * static_cast<float>(pixels) / face_->face->units_per_EM; }
-float Font::lineHeight(int pixels) const { return static_cast<float>(face_->face->height) * static_cast<float>(pixels) / face_->face->units_per_EM; }
-
-std::vector<Font::Placed> Font::shape(std::string_view text, int pixels) {
-  face_->use(pixels);
+std::vector<Font::Placed> Font::shape(std::string_view text) {
+  constexpr int quarters = 1024;  // large: advances are rounded to 1/64 of a pixel
+  constexpr float em = quarters / 4 * 64;
+  face_->use(quarters);
   hb_buffer_t* buffer = hb_buffer_create();
   hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), 0, static_cast<int>(text.size()));
   hb_buffer_guess_segment_properties(buffer);
@@ -85,47 +94,53 @@ std::vector<Font::Placed> Font::shape(std::string_view text, int pixels) {
   std::vector<Placed> placed;
   float x = 0;
   for (unsigned i = 0; i < count; ++i) {
-    float advance = static_cast<float>(positions[i].x_advance) / 64;
-    placed.push_back({infos[i].codepoint, infos[i].cluster, x + static_cast<float>(positions[i].x_offset) / 64, static_cast<float>(positions[i].y_offset) / 64, advance});
+    // A carriage return marks where a line may break, and has no width.
+    float advance = text[infos[i].cluster] == '\r' ? 0 : static_cast<float>(positions[i].x_advance) / em;
+    placed.push_back({infos[i].codepoint, infos[i].cluster,
+                      x + static_cast<float>(positions[i].x_offset) / em,
+                      static_cast<float>(positions[i].y_offset) / em, advance});
     x += advance;
   }
   hb_buffer_destroy(buffer);
   return placed;
 }
 
-const Font::Glyph& Font::glyph(std::uint32_t index, int pixels, int outline) {
-  Key key{index, pixels, outline};
+const Font::Glyph& Font::glyph(std::uint32_t index, int size, int outline) {
+  Key key{index, size, outline};
   auto known = glyphs_.find(key);
   if (known != glyphs_.end()) return known->second;
-  face_->use(pixels);
+  face_->use(size);
   Glyph made;
   FT_Glyph shape = nullptr;
-  if (FT_Load_Glyph(face_->face, index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) == 0 && FT_Get_Glyph(face_->face->glyph, &shape) == 0) {
+  if (FT_Load_Glyph(face_->face, index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) == 0 &&
+      FT_Get_Glyph(face_->face->glyph, &shape) == 0) {
     if (outline > 0) {
       FT_Stroker stroker;
       FT_Stroker_New(library(), &stroker);
-      FT_Stroker_Set(stroker, outline * 64, FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+      FT_Stroker_Set(stroker, outline * 16, FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
       FT_Glyph_StrokeBorder(&shape, stroker, false, true);
       FT_Stroker_Done(stroker);
     }
     FT_Glyph_To_Bitmap(&shape, FT_RENDER_MODE_NORMAL, nullptr, true);
     auto* picture = reinterpret_cast<FT_BitmapGlyph>(shape);
-    int w = static_cast<int>(picture->bitmap.width), h = static_cast<int>(picture->bitmap.rows);
-    if (w > 0 && h > 0 && w < atlasSize - 2 && h < atlasSize - 2) {
-      if (penX_ + w + 1 > atlasSize) penX_ = 1, penY_ += rowHeight_ + 1, rowHeight_ = 0;
-      if (penY_ + h + 1 > atlasSize) restart();
-      std::vector<std::uint8_t> pixelsOf(static_cast<std::size_t>(w) * static_cast<std::size_t>(h) * 4);
+    // A clear pixel all around, so that edges stay smooth when it is drawn between pixels.
+    int w = static_cast<int>(picture->bitmap.width), h = static_cast<int>(picture->bitmap.rows), wide = w + 2,
+        high = h + 2;
+    if (w > 0 && h > 0 && wide < atlasSize && high < atlasSize) {
+      if (penX_ + wide > atlasSize) penX_ = 0, penY_ += rowHeight_, rowHeight_ = 0;
+      if (penY_ + high > atlasSize) restart();
+      std::vector<std::uint8_t> pixels(static_cast<std::size_t>(wide) * static_cast<std::size_t>(high));
       for (int y = 0; y < h; ++y)
-        for (int x = 0; x < w; ++x) {
-          std::uint8_t covered = picture->bitmap.buffer[(h - 1 - y) * picture->bitmap.pitch + x];
-          std::fill_n(&pixelsOf[static_cast<std::size_t>(y * w + x) * 4], 4, covered);
-        }
-      atlas_->update(penX_, penY_, w, h, std::move(pixelsOf));
-      constexpr auto size = static_cast<float>(atlasSize);
-      made.uv = {static_cast<float>(penX_) / size, static_cast<float>(penY_) / size, static_cast<float>(w) / size, static_cast<float>(h) / size};
-      made.left = static_cast<float>(picture->left), made.bottom = static_cast<float>(picture->top - h);
-      made.width = static_cast<float>(w), made.height = static_cast<float>(h);
-      penX_ += w + 1, rowHeight_ = std::max(rowHeight_, h);
+        std::copy_n(picture->bitmap.buffer + (h - 1 - y) * picture->bitmap.pitch, w,
+                    &pixels[static_cast<std::size_t>((y + 1) * wide + 1)]);
+      atlas_->update(penX_, penY_, wide, high, std::move(pixels));
+      constexpr auto whole = static_cast<float>(atlasSize);
+      float em = static_cast<float>(size) / 4;
+      made.uv = {static_cast<float>(penX_) / whole, static_cast<float>(penY_) / whole,
+                 static_cast<float>(wide) / whole, static_cast<float>(high) / whole};
+      made.box = {static_cast<float>(picture->left - 1) / em, static_cast<float>(picture->top - h - 1) / em,
+                  static_cast<float>(wide) / em, static_cast<float>(high) / em};
+      penX_ += wide, rowHeight_ = std::max(rowHeight_, high);
     }
     FT_Done_Glyph(shape);
   }

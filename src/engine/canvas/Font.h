@@ -10,6 +10,7 @@
 namespace engine {
 
 // A typeface: shapes text and keeps the pictures of its glyphs, drawn at the sizes asked for, in one texture.
+// Lengths are in ems, the size of the text.
 class Font {
  public:
   explicit Font(std::string bytes);  // throws a FormatError for what is no font
@@ -21,19 +22,19 @@ class Font {
     std::uint32_t from;  // byte of the text
     float x, y, advance;
   };
-  // In pixels at that size; a line without breaks.
-  std::vector<Placed> shape(std::string_view text, int pixels);
-  float ascent(int pixels) const;  // above the base line
-  float descent(int pixels) const; // below it, positive
-  float lineHeight(int pixels) const;
+  std::vector<Placed> shape(std::string_view line);  // without breaks
+  float ascent() const { return ascent_; }           // above the base line
+  float descent() const { return descent_; }         // below it, positive
+  float lineHeight() const { return lineHeight_; }
+  float capitals() const { return capitals_; }  // their height
 
   struct Glyph {
     Rect uv;
-    float left = 0, bottom = 0, width = 0, height = 0;  // pixels from the pen
+    Rect box;  // from the pen
   };
-  // `outline`: pixels by which it is thickened.
-  const Glyph& glyph(std::uint32_t index, int pixels, int outline);
-  Texture& texture() { return *atlas_; }
+  // `size` and `outline`, by which it is thickened, in quarters of a pixel.
+  const Glyph& glyph(std::uint32_t index, int size, int outline = 0);
+  const std::shared_ptr<Texture>& texture() const { return atlas_; }
   // Rises when the texture was full and began anew: what was built from it must be built again.
   std::uint32_t generation() const { return generation_; }
 
@@ -41,15 +42,16 @@ class Font {
   struct Face;
   struct Key {
     std::uint32_t glyph;
-    int pixels, outline;
+    int size, outline;
     auto operator<=>(const Key&) const = default;
   };
   void restart();
   std::unique_ptr<Face> face_;
+  float ascent_ = 0, descent_ = 0, lineHeight_ = 0, capitals_ = 0;
   std::shared_ptr<Texture> atlas_;
   std::map<Key, Glyph> glyphs_;
   int penX_ = 0, penY_ = 0, rowHeight_ = 0;
-  std::uint32_t generation_ = 1;
+  std::uint32_t generation_ = 0;
 };
 
 }  // namespace engine

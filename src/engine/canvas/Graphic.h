@@ -1,12 +1,10 @@
 #pragma once
 
 #include "engine/canvas/Canvas.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/Drawing.h"
+#include "engine/resources/Asset.h"
 
 namespace engine {
-
-// Sizes of sprites on a canvas: one cell of the game is this many units.
-inline constexpr float canvasUnitsPerCell = 108;
 
 // Says how large an element of a layout would like to be.
 class ILayoutSize {
@@ -20,10 +18,10 @@ class ILayoutSize {
 // Something drawn in a rectangle of a canvas. It takes the pointer with its whole rectangle.
 class Graphic : public Component, public Drawable {
  public:
-  void fields(Fields& f) override {
-    f("color", color_), f("hit", takesHits), f("material", material);
-  }
-  void enabledChanged(bool on) override { setDrawn(on); }
+  static const std::vector<Graphic*>& all();  // the enabled ones
+
+  void fields(Fields& f) override { f("color", color_), f("hit", takesHits), f("material", material_); }
+  void enabledChanged(bool on) override;
   void loaded() override { markDirty(); }
   void fieldsWritten() override { markDirty(); }
   void sizeChanged() override { markDirty(); }
@@ -34,15 +32,19 @@ class Graphic : public Component, public Drawable {
     if (!(c == color_)) color_ = c, markDirty();
   }
   void setAlpha(float alpha) { setColor(color_.withAlpha(alpha)); }
-  RectPlace* rect() const { return object()->rect(); }
+  RectPlace* rect() const { return place()->isRect() ? static_cast<RectPlace*>(place()) : nullptr; }
+  void markDirty() { dirty_ = true; }  // its mesh is built again
+  Material* material() const { return own_ ? own_.get() : material_.get(); }
+  void setMaterial(Asset<Material> material) { material_ = std::move(material), own_.reset(); }
+  Material& ownMaterial();  // a copy for this graphic alone, made when first asked for
+
+  // What is above it: looked up again when the tree has changed.
   const Canvas* canvas() const;
-  void markDirty() { dirty_ = true; }
-  Material& ownMaterial();
-  bool contains(Vec2 worldPoint) const;  // its rectangle, inside all masks
   const std::vector<CanvasGroup*>& groups() const;
+  bool interactable() const;             // in the eyes of the groups
+  bool contains(Vec2 worldPoint) const;  // its rectangle, inside all masks
 
   bool takesHits = true;
-  Asset<Material> material;
   Properties properties;
 
  protected:
@@ -57,60 +59,19 @@ class Graphic : public Component, public Drawable {
   Color color_;
 
  private:
-  void lookAbove() const;
+  struct Above {
+    std::uint32_t seen = 0;
+    const Canvas *canvas = nullptr, *root = nullptr;
+    std::vector<CanvasGroup*> groups;
+    std::vector<RectMask*> masks;
+  };
+  const Above& above() const;
+  Asset<Material> material_;
+  std::unique_ptr<Material> own_;
   Built built_;
   Vec2 builtSize_{-1, -1};
-  std::unique_ptr<Material> own_;
   bool dirty_ = true;
-  mutable std::uint32_t lookedAt_ = 0;
-  mutable const Canvas* canvas_ = nullptr;
-  mutable std::vector<CanvasGroup*> groups_;
-  mutable std::vector<RectMask*> masks_;
-};
-
-class Image final : public Graphic, public ILayoutSize {
- public:
-  enum class Fit : std::int32_t { Stretch = 0, Inside = 1, Cover = 2 };  // the picture's shape in the rectangle
-  enum class Mode : std::int32_t { Simple = 0, Sliced = 1, Tiled = 2 };
-  void fields(Fields& f) override {
-    Graphic::fields(f);
-    f("sprite", sprite_), f("mode", mode), f("fit", fit), f("flat", flat);
-  }
-  const Asset<Sprite>& sprite() const { return sprite_; }
-  void setSprite(Asset<Sprite> sprite) { sprite_ = std::move(sprite), markDirty(); }
-  Vec2 preferredSize() const override { return sprite_ ? sprite_->size() * canvasUnitsPerCell : Vec2{}; }
-  // Where the whole picture lies in the rectangle's own space, what is cropped included.
-  Rect pictureBox() const;
-
-  Mode mode = Mode::Simple;
-  Fit fit = Fit::Stretch;
-  float flat = 0;
-
- protected:
-  void build(Built& mesh) override;
-
- private:
-  Asset<Sprite> sprite_;
-};
-using ImageFit = Image::Fit;
-using ImageMode = Image::Mode;
-ENUM(ImageFit, Stretch, Inside, Cover)
-ENUM(ImageMode, Simple, Sliced, Tiled)
-
-// Any texture over the whole rectangle.
-class RawImage final : public Graphic {
- public:
-  void fields(Fields& f) override { Graphic::fields(f), f("texture", texture_), f("part", part); }
-  void setTexture(std::shared_ptr<Texture> texture) { kept_ = std::move(texture), markDirty(); }
-  Texture* texture() const { return kept_ ? kept_.get() : texture_.get(); }
-  Rect part{0, 0, 1, 1};
-
- protected:
-  void build(Built& mesh) override;
-
- private:
-  Asset<Texture> texture_;
-  std::shared_ptr<Texture> kept_;
+  mutable Above above_;
 };
 
 }  // namespace engine

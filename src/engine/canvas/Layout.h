@@ -8,14 +8,16 @@ namespace engine {
 class LayoutElement final : public Component {
  public:
   void fields(Fields& f) override {
-    f("ignoreLayout", ignoreLayout_), f("minimum", minimum), f("preferred", preferred), f("flexible", flexible);
+    f("ignoreLayout", ignoreLayout_), f("minimum", minimum), f("preferred", preferred),
+        f("flexible", flexible);
   }
   void enabledChanged(bool) override { changed(); }
   bool ignoreLayout() const { return ignoreLayout_; }
   void setIgnoreLayout(bool ignore) { ignoreLayout_ = ignore, changed(); }
   void changed();
 
-  Vec2 minimum{-1, -1}, preferred{-1, -1}, flexible{-1, -1};  // below 0: not given
+  // Below 0: not given. Spare room goes to the flexible ones, in proportion.
+  Vec2 minimum{-1, -1}, preferred{-1, -1}, flexible{-1, -1};
 
  private:
   bool ignoreLayout_ = false;
@@ -25,7 +27,15 @@ class LayoutElement final : public Component {
 class LayoutGroup : public Component, public RectDriver, public ILayoutSize {
  public:
   enum class Align : std::int32_t {
-    UpperLeft = 0, UpperCenter = 1, UpperRight = 2, MiddleLeft = 3, MiddleCenter = 4, MiddleRight = 5, LowerLeft = 6, LowerCenter = 7, LowerRight = 8
+    UpperLeft = 0,
+    UpperCenter = 1,
+    UpperRight = 2,
+    MiddleLeft = 3,
+    MiddleCenter = 4,
+    MiddleRight = 5,
+    LowerLeft = 6,
+    LowerCenter = 7,
+    LowerRight = 8
   };
   void enabledChanged(bool on) override;
   void loaded() override { changed(); }
@@ -37,20 +47,25 @@ class LayoutGroup : public Component, public RectDriver, public ILayoutSize {
   Align align = Align::UpperLeft;
 
  protected:
+  struct Wish {
+    Vec2 minimum, preferred, flexible;
+  };
   std::vector<RectPlace*> elements() const;
-  static Vec2 wishOf(const RectPlace* element);
+  static Wish wishOf(const RectPlace* element);
   // Puts an element's lower left corner there, measured from the group's own.
   void put(RectPlace* element, Vec2 corner, Vec2 size) const;
 };
 using LayoutGroupAlign = LayoutGroup::Align;
-ENUM(LayoutGroupAlign, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter, LowerRight)
+ENUM(LayoutGroupAlign, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft,
+     LowerCenter, LowerRight)
 
 // A row or a column.
 class LineLayoutGroup : public LayoutGroup {
  public:
   void fields(Fields& f) override {
     LayoutGroup::fields(f);
-    f("controlWidth", controlWidth), f("controlHeight", controlHeight), f("expandWidth", expandWidth), f("expandHeight", expandHeight);
+    f("controlWidth", controlWidth), f("controlHeight", controlHeight), f("expandWidth", expandWidth),
+        f("expandHeight", expandHeight);
   }
   void drive() override;
   Vec2 preferredSize() const override;
@@ -62,7 +77,7 @@ class LineLayoutGroup : public LayoutGroup {
   explicit LineLayoutGroup(bool vertical) : vertical_(vertical) {}
 
  private:
-  Vec2 sizeOf(const RectPlace* element) const;
+  Wish sizesOf(const RectPlace* element) const;
   bool vertical_;
 };
 struct HorizontalLayoutGroup final : LineLayoutGroup {

@@ -21,51 +21,68 @@ char32_t codeAt(std::string_view text, std::size_t at) {
   if (first < 0x80) return first;
   if (first < 0xE0) return (first & 0x1F) << 6 | (byte(at + 1) & 0x3F);
   if (first < 0xF0) return (first & 0x0F) << 12 | (byte(at + 1) & 0x3F) << 6 | (byte(at + 2) & 0x3F);
-  return (first & 0x07) << 18 | (byte(at + 1) & 0x3F) << 12 | (byte(at + 2) & 0x3F) << 6 | (byte(at + 3) & 0x3F);
+  return (first & 0x07) << 18 | (byte(at + 1) & 0x3F) << 12 | (byte(at + 2) & 0x3F) << 6 |
+         (byte(at + 3) & 0x3F);
 }
+
+std::vector<Text*>& texts() {
+  static auto* all = new std::vector<Text*>;
+  return *all;
+}
+void prepareTexts() {
+  Text::prepareAll();
+}
+FRAME_PART(Layout, 50, prepareTexts)
+void forgetListeners() {
+  Text::textChanged.clear();
+}
+LOAD_HOOK(Reset, 0, forgetListeners)
 
 }  // namespace
 
-Font* Text::font() const { return font_ ? font_.get() : resources::load<Font>("Fonts/Fredoka"); }
-
-// Glyphs are drawn as large as they appear on the screen.
-int Text::pixels(float units) const {
-  const Canvas* c = canvas();
-  const Camera* camera = c ? c->root()->camera() : nullptr;
-  float scale = camera ? place()->worldScale().y * camera->pixelSize().y / (2 * camera->size) : 1;
-  return std::clamp(static_cast<int>(std::lround(units * std::abs(scale))), 4, 400);
+void Text::enabledChanged(bool on) {
+  Graphic::enabledChanged(on);
+  std::erase(texts(), this);
+  if (on) texts().push_back(this);
 }
 
-std::vector<Text::Line> Text::lines(Font& font, int pixels, float width) const {
+void Text::renew() {
+  generation_ = 0;
+  markDirty();
+  if (object() && rect()) rect()->markForDrivers();
+}
+
+Font* Text::font() const {
+  return font_ ? font_.get() : resources::load<Font>("Fonts/Fredoka");
+}
+
+// --- lines ----------------------------------------------------------------------------------------------
+
+std::vector<Text::Line> Text::breakLines(Font& font, float width) const {
   std::vector<Line> lines;
   auto add = [&](std::size_t from, std::size_t to) {
     Line line;
-    line.text = std::string_view(text_).substr(from, to - from);
+    std::string_view text = std::string_view(text_).substr(from, to - from);
     line.from = from;
-    line.glyphs = font.shape(line.text, pixels);
-    std::string_view seen = line.text.substr(0, line.text.find_last_not_of(' ') + 1);
+    line.glyphs = font.shape(text);
+    std::size_t seen = text.find_last_not_of(" \r") + 1;  // spaces at the end take no room
     for (const auto& g : line.glyphs)
-      if (g.from < seen.size()) line.width = std::max(line.width, g.x + g.advance);
+      if (g.from < seen) line.width = std::max(line.width, g.x + g.advance);
     lines.push_back(std::move(line));
   };
   for (std::size_t start = 0; start <= text_.size();) {
-    std::size_t end = std::min(text_.find('\n', start), text_.size());
-    std::size_t from = start;
+    std::size_t end = std::min(text_.find('\n', start), text_.size()), from = start;
     if (wrap_ && width > 0) {
       std::string_view whole = std::string_view(text_).substr(start, end - start);
-      std::vector<Font::Placed> glyphs = font.shape(whole, pixels);
-      float lineStart = 0;
-      std::size_t lastBreak = 0;
-      float lastBreakX = 0;
-      for (const auto& g : glyphs) {
+      float lineStart = 0, breakX = 0;
+      std::size_t breakAt = 0;
+      for (const auto& g : font.shape(whole)) {
         char c = whole[g.from];
-        if (c != ' ' && c != '\r' && g.x + g.advance - lineStart > width && lastBreak > from - start) {
-          add(from, start + lastBreak);
-          from = start + lastBreak;
-          lineStart = lastBreakX;
+        if (c != ' ' && c != '\r' && g.x + g.advance - lineStart > width && start + breakAt > from) {
+          add(from, start + breakAt);
+          from = start + breakAt, lineStart = breakX;
         }
-        // After a space, or where a carriage return marks a place to break.
-        if (c == ' ' || c == '\r') lastBreak = g.from + 1, lastBreakX = g.x + (c == '\r' ? 0 : g.advance);
+        if (c == ' ' || c == '\r') breakAt = g.from + 1, breakX = g.x + g.advance;
       }
     }
     add(from, end);
@@ -74,46 +91,68 @@ std::vector<Text::Line> Text::lines(Font& font, int pixels, float width) const {
   return lines;
 }
 
-Vec2 Text::preferredSize() const {
-  Font* f = font();
-  if (!f) return {};
-  int px = pixels(size_);
-  float unit = size_ / static_cast<float>(px), width = wrap_ && rect() ? rect()->size().x / unit : 0, widest = 0;
-  std::vector<Line> all = lines(*f, px, width);
-  for (const Line& l : all) widest = std::max(widest, l.width);
-  return Vec2{std::ceil(widest), static_cast<float>(all.size()) * f->lineHeight(px) * lineSpacing_} * unit;
+float Text::heightOf(const Font& font, std::size_t lines) const {
+  return font.ascent() + font.descent() + static_cast<float>(lines - 1) * font.lineHeight() * lineSpacing_;
 }
 
-void Text::placeCharacters(Font* f) {
-  characters_.clear(), outlineBoxes_.clear(), outlineUv_.clear();
-  if (!f) return;
-  Rect box = rect()->rect();
-  int px = pixels(size_);
-  float unit = size_ / static_cast<float>(px);
-  std::vector<Line> all = lines(*f, px, box.width / unit);
-  if (shrink_)  // as small as it must be to fit
-    for (float size = size_; size > size_ * 0.3f;) {
-      float widest = 0;
-      for (const Line& l : all) widest = std::max(widest, l.width);
-      float height = static_cast<float>(all.size()) * f->lineHeight(px) * lineSpacing_;
-      if (widest * unit <= box.width + 0.5f && height * unit <= box.height * 1.2f) break;
-      size *= 0.92f;
-      px = pixels(size), unit = size / static_cast<float>(px);
-      all = lines(*f, px, box.width / unit);
-    }
-  laidOutIn_ = box.size();
-  int thick = outline_ > 0 ? std::max(1, static_cast<int>(std::lround(outline_ / unit))) : 0;
+// The largest size, down to a third of the wanted one, at which everything fits.
+float Text::fittingSize(Font& font, std::vector<Line>& lines) const {
+  Vec2 room = rect()->size();
+  for (float size = size_;; size *= 0.92f) {
+    lines = breakLines(font, room.x / size);
+    float widest = 0;
+    for (const Line& l : lines) widest = std::max(widest, l.width);
+    bool fits = widest * size <= room.x + 0.5f &&
+                (lines.size() == 1 || heightOf(font, lines.size()) * size <= room.y + 0.5f);
+    if (!shrink_ || fits || size < size_ / 3) return size;
+  }
+}
 
-  float step = f->lineHeight(px) * lineSpacing_, ascent = f->ascent(px), descent = f->descent(px);
-  float height = ascent + descent + step * static_cast<float>(all.size() - 1);
-  float top = vertical_ == Vertical::Top ? box.max().y : vertical_ == Vertical::Bottom ? box.y + height * unit : box.center().y + height * unit / 2;
-  for (std::size_t i = 0; i < all.size(); ++i) {
-    const Line& line = all[i];
-    float base = top - (ascent + step * static_cast<float>(i)) * unit;
-    float left = align_ == Align::Left ? box.x : align_ == Align::Right ? box.max().x - line.width * unit : box.center().x - line.width * unit / 2;
-    auto boxOf = [&](const Font::Placed& g, const Font::Glyph& picture) {
-      return Rect{left + (g.x + picture.left) * unit, base + (g.y + picture.bottom) * unit, picture.width * unit, picture.height * unit};
-    };
+Vec2 Text::preferredSize() const {
+  Font* f = font();
+  if (!f || size_ <= 0) return {};
+  std::vector<Line> lines = breakLines(*f, wrap_ && rect() ? rect()->size().x / size_ : 0);
+  float widest = 0;
+  for (const Line& l : lines) widest = std::max(widest, l.width);
+  return Vec2{widest, heightOf(*f, lines.size())} * size_;
+}
+
+// --- characters -----------------------------------------------------------------------------------------
+
+float Text::screenScale() const {
+  const Canvas* c = canvas();
+  const Camera* camera = c ? c->root()->camera() : Camera::main();
+  if (!camera || !camera->orthographic) return 1;
+  return std::abs(place()->worldScale().y) * camera->pixelSize().y / (2 * camera->size);
+}
+
+void Text::layOut() {
+  characters_.clear(), rims_.clear();
+  edited_ = false;
+  markDirty();
+  Font* f = font();
+  if (!f || !rect() || size_ <= 0) return;
+  generation_ = f->generation();
+  Rect box = rect()->rect();
+  laidOutIn_ = box.size();
+  laidOutScale_ = screenScale();
+
+  std::vector<Line> lines;
+  float size = fittingSize(*f, lines);
+  constexpr float smallest = 16, largest = 1600;
+  int pixels = static_cast<int>(std::lround(clamp(size * laidOutScale_ * 4, smallest, largest)));
+  int thick = static_cast<int>(std::lround(outline_ / size * static_cast<float>(pixels)));
+
+  // Between the tops of the capitals and the last base line: so numbers stand in the middle of their bubble.
+  float step = f->lineHeight() * lineSpacing_ * size;
+  float height = f->capitals() * size + step * static_cast<float>(lines.size() - 1);
+  float base = vertical_ == Vertical::Top      ? box.max().y - f->ascent() * size
+               : vertical_ == Vertical::Bottom ? box.y + f->descent() * size + height - f->capitals() * size
+                                               : box.center().y + height / 2 - f->capitals() * size;
+  for (const Line& line : lines) {
+    float left = align_ == Align::Left    ? box.x
+                 : align_ == Align::Right ? box.max().x - line.width * size
+                                          : box.center().x - line.width * size / 2;
     for (const Font::Placed& g : line.glyphs) {
       Character c;
       c.code = codeAt(text_, line.from + g.from);
@@ -122,27 +161,23 @@ void Text::placeCharacters(Font* f) {
         characters_.push_back(c);
         continue;
       }
-      const Font::Glyph& picture = f->glyph(g.glyph, px, 0);
-      c.visible = picture.width > 0;
+      auto boxOf = [&](const Font::Glyph& picture) {
+        return Rect{left + (g.x + picture.box.x) * size, base + (g.y + picture.box.y) * size,
+                    picture.box.width * size, picture.box.height * size};
+      };
+      const Font::Glyph& picture = f->glyph(g.glyph, pixels);
+      c.visible = picture.box.width > 0;
       c.uv = picture.uv;
-      Rect r = boxOf(g, picture);
-      c.corners[0] = r.min(), c.corners[1] = {r.x, r.max().y}, c.corners[2] = r.max(), c.corners[3] = {r.max().x, r.y};
+      Rect r = boxOf(picture);
+      c.corners[0] = r.min(), c.corners[1] = {r.x, r.max().y}, c.corners[2] = r.max(),
+      c.corners[3] = {r.max().x, r.y};
       characters_.push_back(c);
-      if (thick && c.visible) {
-        const Font::Glyph& rim = f->glyph(g.glyph, px, thick);
-        outlineBoxes_.push_back(boxOf(g, rim)), outlineUv_.push_back(rim.uv);
+      if (thick > 0 && c.visible) {
+        const Font::Glyph& rim = f->glyph(g.glyph, pixels, thick);
+        rims_.push_back({boxOf(rim), rim.uv});
       }
     }
-  }
-}
-
-void Text::layOut() {
-  laidOut_ = true;
-  Font* f = font();
-  for (int attempt = 0; attempt < 2; ++attempt) {
-    generation_ = f ? f->generation() : 0;
-    placeCharacters(f);
-    if (!f || f->generation() == generation_) break;  // else the texture was full and began anew half way
+    base -= step;
   }
   textChanged(*this);
 }
@@ -150,51 +185,76 @@ void Text::layOut() {
 std::vector<Text::Character>& Text::characters() {
   Font* f = font();
   Vec2 size = rect() ? rect()->size() : Vec2{};
-  if (!laidOut_ || size.x != laidOutIn_.x || size.y != laidOutIn_.y || (f && f->generation() != generation_)) edited_ = false, layOut();
+  if (!f || generation_ != f->generation() || size.x != laidOutIn_.x || size.y != laidOutIn_.y) layOut();
   return characters_;
 }
 
 void Text::rebuildNow() {
-  edited_ = false;
   layOut();
-  markDirty();
 }
 
 Rect Text::textBounds() {
   Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
   for (const Character& c : characters())
     if (c.visible)
-      for (Vec2 p : c.corners) low = {std::min(low.x, p.x), std::min(low.y, p.y)}, high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+      for (Vec2 p : c.corners)
+        low = {std::min(low.x, p.x), std::min(low.y, p.y)},
+        high = {std::max(high.x, p.x), std::max(high.y, p.y)};
   return low.x > high.x ? Rect{} : Rect{low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-void Text::build(Built& mesh) {
-  Font* f = font();
-  if (!f || !rect()) return;
+// --- pictures -------------------------------------------------------------------------------------------
+
+// While it grows or shrinks its glyphs are stretched; at rest, or when that would show, they are drawn anew.
+void Text::prepare() {
+  float scale = screenScale();
+  bool resting = scale == seenScale_;
+  seenScale_ = scale;
   characters();
-  mesh.texture = &f->texture();
-  std::uint32_t rim = toBytes(outlineColor_.withAlpha(outlineColor_.a * color_.a)), tint = toBytes(color_);
-  for (std::size_t i = 0; i < outlineBoxes_.size(); ++i) mesh.quad(outlineBoxes_[i], outlineUv_[i], rim);
-  for (const Character& c : characters_) {
-    if (!c.visible) continue;
-    mesh.quad({0, 0, 0, 0}, c.uv, tint);
-    for (std::size_t k = 0; k < 4; ++k) mesh.vertices[mesh.vertices.size() - 4 + k].position = c.corners[k];
-  }
+  float stretched = laidOutScale_ > 0 ? scale / laidOutScale_ : 1;
+  if (edited_) return;
+  if ((resting && std::abs(stretched - 1) > 0.004f) || stretched > 1.5f) layOut();
 }
 
-namespace {
-// Texts whose place on the screen, or whose texture, has changed are made anew before they are drawn.
-std::uint32_t seenGeneration = 0;
-Vec2 seenScreen;
-void renewTexts() {
-  auto* font = resources::exists("Fonts/Fredoka") ? resources::load<Font>("Fonts/Fredoka") : nullptr;
-  Vec2 screen{static_cast<float>(App::current().width()), static_cast<float>(App::current().height())};
-  if (!font || (font->generation() == seenGeneration && screen.x == seenScreen.x && screen.y == seenScreen.y)) return;
-  seenGeneration = font->generation(), seenScreen = screen;
-  for (Object* root : Scene::current().roots())
-    for (Text* t : root->getAllBelow<Text>(true)) t->rebuildNow();
+void Text::prepareAll() {
+  // A second round when a texture was full half way and began anew.
+  for (int round = 0; round < 2; ++round)
+    for (Text* t : std::vector(texts()))
+      if (!t->dying()) Scene::guarded(t, [t] { t->prepare(); });
 }
-FRAME_PART(Layout, 50, renewTexts)
-}  // namespace
+
+void Text::draw(DrawList& list, const Camera& camera) {
+  Font* f = font();
+  if (f && generation_ == f->generation()) Graphic::draw(list, camera);
+}
+
+// Corners from the upper left, clockwise.
+void Text::build(Built& mesh) {
+  mesh.texture = font()->texture().get();
+  std::uint32_t tint = toBytes(color_), rim = toBytes(outlineColor_.withAlpha(outlineColor_.a * color_.a));
+  auto add = [&mesh](const Vec2(&c)[4], const Rect& uv, std::uint32_t color, Vec2 offset) {
+    auto at = static_cast<std::uint32_t>(mesh.vertices.size());
+    mesh.vertices.push_back({c[1] + offset, {uv.x, uv.y + uv.height}, color, 0});
+    mesh.vertices.push_back({c[2] + offset, {uv.x + uv.width, uv.y + uv.height}, color, 0});
+    mesh.vertices.push_back({c[3] + offset, {uv.x + uv.width, uv.y}, color, 0});
+    mesh.vertices.push_back({c[0] + offset, {uv.x, uv.y}, color, 0});
+    for (std::uint32_t i : {0u, 1u, 2u, 0u, 2u, 3u}) mesh.indices.push_back(at + i);
+  };
+  auto addRims = [&](std::uint32_t color, Vec2 offset) {
+    for (const Rim& r : rims_)
+      add({r.box.min(), {r.box.x, r.box.max().y}, r.box.max(), {r.box.max().x, r.box.y}}, r.uv, color,
+          offset);
+  };
+  auto addLetters = [&](std::uint32_t color, Vec2 offset) {
+    for (const Character& c : characters_)
+      if (c.visible) add(c.corners, c.uv, color, offset);
+  };
+  if (shadow_.x != 0 || shadow_.y != 0) {
+    std::uint32_t dark = toBytes(shadowColor_.withAlpha(shadowColor_.a * color_.a));
+    rims_.empty() ? addLetters(dark, shadow_) : addRims(dark, shadow_);
+  }
+  addRims(rim, {});
+  addLetters(tint, {});
+}
 
 }  // namespace engine

@@ -6,7 +6,8 @@
 
 namespace engine {
 
-// Text in its rectangle, at the screen's own sharpness.
+// Text in its rectangle, at the screen's own sharpness. A line may break at spaces and at U+000D, which has
+// no width.
 class Text final : public Graphic, public ILayoutSize {
  public:
   enum class Align : std::int32_t { Left = 0, Center = 1, Right = 2 };
@@ -21,22 +22,29 @@ class Text final : public Graphic, public ILayoutSize {
 
   void fields(Fields& f) override {
     Graphic::fields(f);
-    f("text", text_), f("font", font_), f("size", size_), f("align", align_), f("vertical", vertical_), f("wrap", wrap_);
-    f("shrink", shrink_), f("outline", outline_), f("outlineColor", outlineColor_), f("lineSpacing", lineSpacing_);
+    f("text", text_), f("font", font_), f("size", size_), f("align", align_), f("vertical", vertical_),
+        f("wrap", wrap_);
+    f("shrink", shrink_), f("lineSpacing", lineSpacing_), f("outline", outline_),
+        f("outlineColor", outlineColor_);
+    f("shadow", shadow_), f("shadowColor", shadowColor_);
   }
+  void enabledChanged(bool on) override;
+  void loaded() override { renew(); }
+  void fieldsWritten() override { renew(); }
+  void draw(DrawList& list, const Camera& camera) override;
+
   const std::string& text() const { return text_; }
   void setText(std::string text) {
-    if (text == text_) return;
-    text_ = std::move(text);
-    renew();
+    if (text != text_) text_ = std::move(text), renew();
   }
   float size() const { return size_; }
   void setSize(float size) { size_ = size, renew(); }
   void setFont(Asset<Font> font) { font_ = std::move(font), renew(); }
   void setAlign(Align align, Vertical vertical) { align_ = align, vertical_ = vertical, renew(); }
   void setWrap(bool wrap) { wrap_ = wrap, renew(); }
+  void setShrink(bool shrink) { shrink_ = shrink, renew(); }
   void setOutline(float width, Color color) { outline_ = width, outlineColor_ = color, renew(); }
-  void loaded() override { renew(); }
+  void setShadow(Vec2 offset, Color color) { shadow_ = offset, shadowColor_ = color, renew(); }
 
   Vec2 preferredSize() const override;
   Rect textBounds();
@@ -45,40 +53,45 @@ class Text final : public Graphic, public ILayoutSize {
   std::vector<Character>& characters();
   void pushCharacters() { edited_ = true, markDirty(); }
 
+  static void prepareAll();  // before a frame is drawn: glyphs must not change while it is gathered
+
  protected:
   void build(Built& mesh) override;
 
  private:
   struct Line {
-    std::string_view text;
     std::vector<Font::Placed> glyphs;
+    std::size_t from = 0;  // byte of the text
     float width = 0;
-    std::size_t from = 0;
   };
-  void renew() {
-    laidOut_ = edited_ = false;
-    markDirty();
-    if (object() && object()->rect()) object()->rect()->markForDrivers();
-  }
+  void renew();
   Font* font() const;
-  int pixels(float units) const;
-  std::vector<Line> lines(Font& font, int pixels, float width) const;
-  void placeCharacters(Font* font);
+  // Lengths in ems of the text.
+  std::vector<Line> breakLines(Font& font, float width) const;
+  float heightOf(const Font& font, std::size_t lines) const;
+  float fittingSize(Font& font, std::vector<Line>& lines) const;
+  float screenScale() const;  // pixels of the screen for one unit
   void layOut();
+  void prepare();
 
   std::string text_;
   Asset<Font> font_;
-  float size_ = 36, outline_ = 0, lineSpacing_ = 1;
+  float size_ = 36, lineSpacing_ = 1, outline_ = 0;
   Align align_ = Align::Center;
   Vertical vertical_ = Vertical::Middle;
   bool wrap_ = false, shrink_ = false;
-  Color outlineColor_{0, 0, 0, 1};
+  Color outlineColor_{0, 0, 0, 1}, shadowColor_{0, 0, 0, 0.35f};
+  Vec2 shadow_;
 
+  struct Rim {
+    Rect box, uv;
+  };
   std::vector<Character> characters_;
-  std::vector<Rect> outlineBoxes_, outlineUv_;
+  std::vector<Rim> rims_;
   Vec2 laidOutIn_{-1, -1};
-  std::uint32_t generation_ = 0;
-  bool laidOut_ = false, edited_ = false;
+  float laidOutScale_ = 0, seenScale_ = 0;
+  std::uint32_t generation_ = 0;  // of the font's texture; 0: not laid out
+  bool edited_ = false;
 };
 using TextAlign = Text::Align;
 using TextVertical = Text::Vertical;

@@ -120,6 +120,11 @@ void App::loadScene() {
 
 void App::resize(int width, int height) { width_ = width, height_ = height; }
 
+void App::layOut() {
+  runParts(Phase::Layout);
+  Scene::current().tellSizes();
+}
+
 void App::setFixedStep(float seconds) {
   if (!(seconds > 0) || !std::isfinite(seconds))
     return logError(fmt::format("A fixed step of {} seconds makes no sense", seconds));
@@ -226,8 +231,7 @@ void App::frame(double elapsed) {
   runParts(Phase::Players);
   scene.late();
   scene.removeDestroyed();
-  runParts(Phase::Layout);
-  scene.tellSizes();
+  layOut();
   if (window_) {
     runParts(Phase::Draw);
     window_->show();

@@ -54,6 +54,7 @@ class App {
   int width() const { return width_; }
   int height() const { return height_; }
   void resize(int width, int height);
+  void layOut();  // the layout part of a frame, at once
   void quit() { quitting_ = true; }
   bool quitting() const { return quitting_; }
   void setPaused(bool paused);

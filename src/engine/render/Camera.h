@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/DrawList.h"
+#include "engine/render/Texture.h"
 #include "engine/scene/Object.h"
 
 namespace engine {
@@ -11,13 +11,13 @@ class Camera final : public Component {
  public:
   enum class Clear : std::int32_t { Nothing = 0, Color = 1, Depth = 2 };
 
-  static Camera* main();  // the first enabled one of the scene
-  static const std::vector<Camera*>& all();
+  static Camera* main();                     // the first enabled one that is no overlay
+  static const std::vector<Camera*>& all();  // the enabled ones
 
   float aspect() const;  // width by height
   void setAspect(float aspect) { aspect_ = aspect; }
   Vec2 pixelSize() const;
-  Mat4 worldToCamera() const;
+  Mat4 worldToCamera() const;  // the camera looks along -z there
   Mat4 projection() const;
   Mat4 viewProjection() const { return projection() * worldToCamera(); }
   // Pixels from the lower left; z is the distance along the view.
@@ -27,8 +27,11 @@ class Camera final : public Component {
   Vec3 viewportToWorld(Vec3 viewport) const;
   Ray screenRay(Vec2 screen) const;
   Ray viewportRay(Vec2 viewport) const;
-  void copyFrom(const Camera& other);
+  float depthOf(Vec3 world) const;     // distance along the view
+  void copyFrom(const Camera& other);  // its place as well
   bool sees(const Object& object) const;
+  // False for what is left out while a mask is drawn.
+  bool inPass(const Object& object) const { return !passLayers_ || passLayers_ >> object.layer() & 1; }
 
   // The cameras drawn over this one, in list order.
   struct Overlay {
@@ -51,38 +54,14 @@ class Camera final : public Component {
   std::shared_ptr<Texture> target;
 
  private:
-  float aspect_ = 0;  // 0: that of what it draws into
+  friend class Drawing;
+  float aspect_ = 0;              // 0: that of what it draws into
+  std::uint32_t passLayers_ = 0;  // while it draws a mask: of that, in place of its own
+  mutable std::uint32_t seenVersion_ = 0;
+  mutable Vec3 position_, forward_;
 };
 using CameraClear = Camera::Clear;
 ENUM(CameraClear, Nothing, Color, Depth)
-
-// Anything drawn: renderers, canvas graphics, particles. Called once for each camera and frame.
-class Drawable {
- public:
-  virtual void draw(DrawList& list, const Camera& camera) = 0;
-
- protected:
-  Drawable() = default;
-  ~Drawable() { setDrawn(false); }
-  void setDrawn(bool drawn);
-
- private:
-  friend class Drawing;
-  int index_ = -1;
-};
-
-// The drawing of the whole scene.
-class Drawing {
- public:
-  // In order: cameras with a target texture, then each base camera with its stack.
-  static std::vector<const Camera*> order();
-  static void gather(const Camera& camera, DrawList& list);
-  static void picture(const std::string& file, int width, int height);
-  struct Counts {
-    int drawCalls = 0, triangles = 0;
-  };
-  static Counts last;  // of the last frame drawn
-};
 
 }  // namespace engine
 

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "engine/render/Camera.h"
+#include "engine/render/DrawList.h"
 
 namespace engine {
 
@@ -10,28 +10,37 @@ namespace engine {
 class Device {
  public:
   static Device& current();
-  // Null target: the window. `turned`: the first row drawn is the upper one, as in files.
-  void begin(Texture* target, int width, int height, Camera::Clear clear, Color color);
-  void draw(const DrawList& list, const Mat4& viewProjection, const Rect& plane);
+  // Null target: the window.
+  void begin(Texture* target, int width, int height, bool clearsColor, bool clearsDepth, Color color);
+  void draw(const DrawList& list, const Mat4& viewProjection);
   std::vector<std::uint8_t> readPixels(int width, int height);  // RGBA, first row at the bottom
-  void release(std::uint32_t texture, std::uint32_t frame);
+  void release(Texture& texture);
 
   int drawCalls = 0, triangles = 0;
 
  private:
+  struct Uniform {
+    int property, place, unit;  // unit: of a texture
+    std::uint32_t kind;
+    Properties::Value otherwise;
+  };
   struct Program {
     std::uint32_t name = 0;
-    int viewProjection = -1;
-    std::vector<std::pair<int, int>> uniforms;  // property, place
+    int viewProjection = -1, screenSize = -1;
+    std::vector<Uniform> uniforms;
   };
+  using ProgramKey = std::pair<std::string, std::vector<std::string>>;  // shader, keywords
   Device();
-  const Program& program(const std::string& shader);
+  const Program& program(const Material* material);
+  Program build(const std::string& shader, const std::vector<std::string>& keywords);
   std::uint32_t upload(const Texture& texture);
-  void setUniforms(const Program& program, const Properties& properties);
+  void setUniforms(const Program& program, const DrawList::Batch& batch);
+  void setState(const Material* material, const Properties* properties);
 
-  std::map<std::string, Program, std::less<>> programs_;
+  std::map<ProgramKey, Program> programs_;
   std::uint32_t vertexArray_ = 0, vertices_ = 0, indices_ = 0;
   int width_ = 0, height_ = 0;
+  bool depthUsed_ = false;  // something opaque was drawn since the depth was cleared
 };
 
 }  // namespace engine

@@ -3,29 +3,45 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/math/Math.h"
 
 namespace engine {
 
-// A picture for drawing: premultiplied RGBA, first row at the bottom. Pixels go to the device when they are
-// first drawn and are not kept.
+// A picture for drawing: premultiplied, first row at the bottom. Pixels go to the device when they are first
+// drawn and are not kept.
 class Texture {
  public:
-  // `pixels` hold the levels one after another, each half the size of the one before.
-  Texture(int width, int height, std::vector<std::uint8_t> pixels, int levels = 1);
+  enum class Format : std::uint8_t {
+    Color,     // four bytes a pixel
+    Coverage,  // one byte: how much white
+  };
+  // `pixels` hold the levels one after another, each half the size of the one before; 0 levels: one is given,
+  // the smaller ones are made from it.
+  Texture(int width, int height, std::vector<std::uint8_t> pixels, int levels = 1,
+          Format format = Format::Color);
   ~Texture();
   Texture(const Texture&) = delete;
-  static std::shared_ptr<Texture> target(int width, int height);  // for cameras to draw into
+
+  // Of a PNG or JPEG file's bytes; throws a FormatError for anything else.
+  static std::shared_ptr<Texture> fromPicture(std::string_view bytes);
+  // For cameras to draw into; those of `temporary` are taken again once nobody holds them.
+  static std::shared_ptr<Texture> target(int width, int height, bool withDepth = true);
+  static std::shared_ptr<Texture> temporary(int width, int height, bool withDepth = true);
   static Texture& white();
+  static const std::shared_ptr<Texture>& nothing();  // one clear pixel
 
   int width() const { return width_; }
   int height() const { return height_; }
   bool isTarget() const { return target_; }
+  // Another picture takes the place of this one, whatever its size.
+  void replace(int width, int height, std::vector<std::uint8_t> pixels);
+  bool replaceByPicture(std::string_view bytes);  // false, and nothing changed, when it can't be read
   void update(int x, int y, int width, int height, std::vector<std::uint8_t> pixels);
 
-  bool repeat = false;
+  bool repeat = false, smooth = true;  // before it is first drawn
 
  private:
   friend class Device;
@@ -34,20 +50,22 @@ class Texture {
     std::vector<std::uint8_t> pixels;
   };
   int width_, height_, levels_;
-  bool target_ = false;
+  Format format_;
+  bool target_ = false, withDepth_ = false;
   std::vector<std::uint8_t> pixels_;
   std::vector<Change> changes_;
-  std::uint32_t gpu_ = 0, frame_ = 0;  // device names; 0 before they exist
+  std::uint32_t gpu_ = 0, frame_ = 0, depth_ = 0;  // device names; 0 before they exist
 };
 
 // A part of a texture. Sizes in units: pixels divided by pixelsPerUnit.
 struct Sprite {
   std::string name;
   Texture* texture = nullptr;
-  Rect rect;                // pixels from the lower left
-  Vec2 pivot{0.5f, 0.5f};   // 0 to 1
-  Vec4 border;              // left, bottom, right, top, in pixels, for nine-slice
-  float pixelsPerUnit = 100;
+  Rect rect;               // pixels from the lower left
+  Vec2 pivot{0.5f, 0.5f};  // 0 to 1
+  Vec4 border;             // left, bottom, right, top, in pixels, for nine-slice
+  float pixelsPerUnit = 256;
+  std::shared_ptr<Texture> own;  // kept by the sprite when no resource holds its texture
 
   Vec2 size() const { return rect.size() / pixelsPerUnit; }
   // Texture coordinates of the corners.
@@ -56,5 +74,7 @@ struct Sprite {
     return {rect.x / w, rect.y / h, rect.width / w, rect.height / h};
   }
 };
+// The whole of a texture.
+std::shared_ptr<Sprite> spriteOf(std::shared_ptr<Texture> texture, float pixelsPerUnit = 256);
 
 }  // namespace engine

@@ -193,6 +193,11 @@ std::string readFile(const std::string& file) {
   return bytes;
 }
 
+bool fileExists(const std::string& file) {
+  std::error_code fault;
+  return fs::is_regular_file(file, fault);
+}
+
 // --- kinds that belong to no other module ---------------------------------------------------------------
 
 namespace {

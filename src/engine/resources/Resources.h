@@ -88,6 +88,7 @@ bool whenOpened(const char* file, void (*then)());
 void addVirtual(std::string path, const std::type_info& makes, std::function<Loaded()> make);
 
 std::string readFile(const std::string& file);  // throws an InputOutputError that names it
+bool fileExists(const std::string& file);
 
 }  // namespace engine::resources
 

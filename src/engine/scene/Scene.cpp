@@ -89,6 +89,16 @@ void Scene::tellPaused(bool paused) {
   paused_.each([&](Component* c) { c->paused(paused); });
 }
 
+void Scene::tellGroupChanged(Object* group) {
+  std::vector<Component*> due;
+  group->walkBelow(false, [&](Component* c) {
+    if (c->callbacks_ & callback::GroupChanged && c->enabledTold_) due.push_back(c);
+    return false;
+  });
+  for (Component* c : due)
+    if (!c->dying()) guarded(c, [&] { c->groupChanged(); });
+}
+
 void Scene::tellSizes() {
   std::vector<Component*> due;
   for (Component* c : sized_.components)

@@ -21,6 +21,7 @@ class Scene {
   void removeDestroyed();
   void tellSizes();  // sizeChanged callbacks
   void tellPaused(bool paused);
+  void tellGroupChanged(Object* group);  // to everything shown below it
 
   // Objects at the top, in order; of one named scene when a name is given.
   std::vector<Object*> roots(std::string_view scene = {}) const;

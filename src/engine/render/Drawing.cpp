@@ -1,0 +1,178 @@
+#include "engine/render/Drawing.h"
+
+#define STB_IMAGE_WRITE_IMPLEMENTATION
+#define STB_IMAGE_WRITE_STATIC
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wunused-function"
+#include <stb/stb_image_write.h>
+#pragma clang diagnostic pop
+
+#include <algorithm>
+
+#include "engine/core/App.h"
+#include "engine/core/Errors.h"
+#include "engine/core/Window.h"
+#include "engine/render/Device.h"
+
+namespace engine {
+
+TYPE(MaskPass)
+TYPE(Light2D)
+
+std::optional<Color> Drawing::fill;
+Event<> Drawing::frameBegins;
+Drawing::Counts Drawing::last;
+
+// --- what there is to draw ------------------------------------------------------------------------------
+
+namespace {
+
+// In the order in which they were shown; those that left leave a gap until the next frame.
+struct Drawables {
+  std::vector<Drawable*> all;
+  bool gaps = false;
+};
+Drawables& drawables() {
+  static auto* list = new Drawables;
+  return *list;
+}
+
+}  // namespace
+
+void Drawable::setDrawn(bool drawn) {
+  if (drawn == (index_ >= 0)) return;
+  auto& list = drawables();
+  if (drawn) {
+    index_ = static_cast<int>(list.all.size());
+    list.all.push_back(this);
+  } else {
+    list.all[static_cast<std::size_t>(index_)] = nullptr;
+    list.gaps = true;
+    index_ = -1;
+  }
+}
+
+void Drawing::gather(const Camera& camera, DrawList& list) {
+  auto& known = drawables();
+  if (known.gaps) {
+    std::erase(known.all, nullptr);
+    for (std::size_t i = 0; i < known.all.size(); ++i) known.all[i]->index_ = static_cast<int>(i);
+    known.gaps = false;
+  }
+  list.clear();
+  for (Drawable* d : known.all) d->draw(list, camera);
+  Vec3 ahead = camera.place()->forward();
+  list.sort(camera.orthographic && ahead.z > 0.9999f);
+}
+
+std::vector<const Camera*> Drawing::order() {
+  std::vector<const Camera*> bases, sequence;
+  for (const Camera* c : Camera::all())
+    if (c->target)
+      sequence.push_back(c);
+    else if (!c->isOverlay)
+      bases.push_back(c);
+  std::stable_sort(bases.begin(), bases.end(), [](auto* a, auto* b) { return a->depth < b->depth; });
+  for (const Camera* base : bases) {
+    sequence.push_back(base);
+    for (const Camera::Overlay& o : base->stack)
+      if (o.camera && o.camera->activeAndEnabled() && !o.camera->target) sequence.push_back(&*o.camera);
+  }
+  return sequence;
+}
+
+// --- frames ---------------------------------------------------------------------------------------------
+
+void Drawing::drawMasks(const Camera& camera, DrawList& list) {
+  for (MaskPass* pass : camera.object()->getAll<MaskPass>()) {
+    if (!MaskPass::running || !pass->activeAndEnabled()) continue;
+    Vec2 size = camera.pixelSize();
+    auto target = Texture::temporary(static_cast<int>(size.x), static_cast<int>(size.y));
+    const_cast<Camera&>(camera).passLayers_ = pass->layerMask;
+    gather(camera, list);
+    const_cast<Camera&>(camera).passLayers_ = 0;
+    Device::current().begin(target.get(), target->width(), target->height(), true, true, {0, 0, 0, 0});
+    Device::current().draw(list, camera.viewProjection());
+    Properties::global().set(pass->texture, target);
+  }
+}
+
+void Drawing::drawCameras(Texture* screen, int width, int height) {
+  Device& device = Device::current();
+  device.drawCalls = device.triangles = 0;
+  static DrawList list;
+  frameBegins();
+  std::vector<const Camera*> cameras = order();
+  device.begin(screen, width, height, true, true, {0, 0, 0, 1});
+  for (const Camera* c : cameras) {
+    drawMasks(*c, list);
+    bool clearsDepth = c->clear != Camera::Clear::Nothing;
+    for (const Camera* base : cameras)
+      for (const Camera::Overlay& o : base->stack)
+        if (o.camera.get() == c) clearsDepth |= o.clearsDepth;
+    Texture* target = c->target ? c->target.get() : screen;
+    device.begin(target, target ? target->width() : width, target ? target->height() : height,
+                 c->clear == Camera::Clear::Color, clearsDepth, c->clearColor);
+    gather(*c, list);
+    device.draw(list, c->viewProjection());
+  }
+  if (fill && fill->a > 0) {
+    list.clear();
+    list.begin({});
+    list.quad({{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, {0, 0, 1, 1}, toBytes(*fill));
+    list.sort(true);
+    device.begin(screen, width, height, false, true, {});
+    device.draw(list, {});
+  }
+  // The masks hold for this frame only.
+  for (const Camera* c : cameras)
+    for (MaskPass* pass : c->object()->getAll<MaskPass>())
+      Properties::global().set(pass->texture, Texture::nothing());
+  last = {device.drawCalls, device.triangles};
+}
+
+void Drawing::frame() {
+  drawCameras(nullptr, App::current().width(), App::current().height());
+}
+
+namespace {
+void drawFrame() {
+  Drawing::frame();
+}
+FRAME_PART(Draw, 0, drawFrame)
+
+void allowPictures() {
+  App::current().takePicture = Drawing::picture;
+}
+LOAD_HOOK(Start, 0, allowPictures)
+
+void forgetFrame() {
+  Drawing::fill = {}, Drawing::frameBegins.clear();
+}
+LOAD_HOOK(Reset, 0, forgetFrame)
+}  // namespace
+
+std::vector<std::uint8_t> Drawing::pixels(int width, int height) {
+  if (!haveDrawingContext()) throw InputOutputError("There is nothing to draw with");
+  App& app = App::current();
+  int wide = app.width(), high = app.height();
+  app.resize(width, height);
+  app.layOut();
+  auto target = Texture::target(width, height);
+  drawCameras(target.get(), width, height);
+  Device::current().begin(target.get(), width, height, false, false, {});
+  std::vector<std::uint8_t> pixels = Device::current().readPixels(width, height);
+  app.resize(wide, high);
+  if (wide != width || high != height) app.layOut();
+  for (std::size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+  return pixels;
+}
+
+void Drawing::picture(const std::string& file, int width, int height) {
+  std::vector<std::uint8_t> shown = pixels(width, height);
+  stbi_flip_vertically_on_write(1);
+  if (!stbi_write_png(file.c_str(), width, height, 4, shown.data(), width * 4))
+    throw InputOutputError(file + ": can't be written");
+}
+
+}  // namespace engine

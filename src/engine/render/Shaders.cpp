@@ -1,0 +1,44 @@
+#include "engine/render/Material.h"
+
+// The shaders that more than one part of the game draws with. Those of a single thing stand beside it.
+namespace engine {
+namespace {
+
+// Tinted and faded as a whole, over the colours of its vertices.
+SHADER(tinted, R"(
+uniform vec4 _TintColor = 1 1 1 1;
+uniform float _AlphaMultiplier = 1;
+)",
+       R"(
+  return colour * vec4(_TintColor.rgb, 1.0) * _TintColor.a * _AlphaMultiplier;
+)")
+
+// Flashes white when it is hit.
+SHADER(blink, "uniform float _BlinkStrength = 0;", R"(
+  colour.rgb = mix(colour.rgb, vec3(colour.a), clamp(_BlinkStrength, 0.0, 1.0));
+  return colour;
+)")
+
+// The picture as it lies behind the whole screen: what is drawn with it hides things as if they came from
+// behind the backdrop. _Part: where of the picture the screen begins, and how much of it the screen shows.
+SHADER(backdrop, "uniform vec4 _Part = 0 0 1 1;", R"(
+  return texel(_Part.xy + screen * _Part.zw) * tint.a;
+)")
+
+// Darkens everything except what is highlighted.
+SHADER(highlightOverlay, R"(
+uniform sampler2D _TutorialHighlights;
+uniform float _multiplier = 1;
+)",
+       R"(
+  return colour * _multiplier * (1.0 - texture(_TutorialHighlights, screen).a);
+)")
+
+// Shows nothing, but marks its shape for materials that draw inside or outside of it.
+SHADER(mask, "", R"(
+  if (colour.a < 0.5) discard;
+  return vec4(0.0);
+)")
+
+}  // namespace
+}  // namespace engine

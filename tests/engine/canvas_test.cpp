@@ -1,0 +1,203 @@
+#include "engine/canvas/Button.h"
+#include "engine/canvas/Layout.h"
+#include "engine/canvas/Text.h"
+#include "support/Screen.h"
+
+using namespace engine;
+
+namespace {
+constexpr Color black{0, 0, 0, 1}, red{1, 0, 0, 1}, green{0, 1, 0, 1};
+using CanvasTest = Screen;
+}  // namespace
+
+TEST_F(CanvasTest, FillsTheScreenAndFollowsIt) {
+  EXPECT_EQ(view->rect()->size(), (Vec2{1080, 1920}));
+  EXPECT_FLOAT_EQ(view->place()->worldPosition().z, 30);
+  auto* image = make<Image>("Corner", view, {}, {100, 50});
+  image->rect()->setAnchors({1, 1}, {1, 1});
+  image->rect()->setPivot({1, 1});
+  EXPECT_FLOAT_EQ(image->place()->worldPosition().x, 9);  // half of 32 * 9 / 16
+  EXPECT_FLOAT_EQ(image->place()->worldPosition().y, 16);
+  app.resize(1536, 2048);
+  app.step();
+  EXPECT_EQ(view->rect()->size(), (Vec2{1440, 1920}));
+  EXPECT_FLOAT_EQ(image->place()->worldPosition().x, 12);
+  camera->place()->setPosition({0, 0, 120});
+  app.step();
+  EXPECT_FLOAT_EQ(view->place()->worldPosition().z, 150);
+}
+
+TEST_F(CanvasTest, RowsShareOutTheirRoom) {
+  struct Case {
+    const char* what;
+    bool control, expand;
+    float flexible;  // of the second
+    LayoutGroup::Align align;
+    float left[2], width[2];
+  };
+  // 400 wide, spacing 20, elements of 50 and 70; controlled they want 60 and 100, and 30 at least.
+  constexpr Case cases[] = {
+      {"own sizes", false, false, -1, LayoutGroup::Align::MiddleCenter, {130, 200}, {50, 70}},
+      {"own sizes at the end", false, false, -1, LayoutGroup::Align::MiddleRight, {260, 330}, {50, 70}},
+      {"spread", false, true, -1, LayoutGroup::Align::MiddleCenter, {65, 265}, {50, 70}},
+      {"preferred", true, false, -1, LayoutGroup::Align::UpperLeft, {0, 80}, {60, 100}},
+      {"spare room for one", true, false, 1, LayoutGroup::Align::MiddleCenter, {0, 80}, {60, 320}},
+      {"spare room for all", true, true, -1, LayoutGroup::Align::MiddleCenter, {0, 190}, {170, 210}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    auto* row = make<HorizontalLayoutGroup>("Row", view, {}, {400, 100});
+    row->align = c.align, row->spacing = {20, 0}, row->controlWidth = c.control, row->expandWidth = c.expand;
+    RectPlace* elements[2];
+    for (int i = 0; i < 2; ++i) {
+      auto* e = make<LayoutElement>("E", row->object(), {}, {i ? 70.0f : 50.0f, 40});
+      e->preferred = {i ? 100.0f : 60.0f, -1}, e->minimum = {30, -1}, e->flexible = {i ? c.flexible : -1, -1};
+      elements[i] = e->object()->rect();
+    }
+    row->changed();
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_FLOAT_EQ(elements[i]->size().x, c.width[i]);
+      EXPECT_FLOAT_EQ(elements[i]->position().x + elements[i]->rect().x + 200, c.left[i]);
+    }
+    row->object()->rect()->setWidth(100);  // 80 for 160: the same share of what lies above the minimum
+    if (c.control) EXPECT_FLOAT_EQ(elements[0]->size().x + elements[1]->size().x, 80);
+    elements[0]->object()->setActive(false);
+    if (!c.control)
+      EXPECT_FLOAT_EQ(elements[1]->position().x, c.align == LayoutGroup::Align::MiddleRight ? 15 : 0);
+  }
+}
+
+TEST_F(CanvasTest, GridsFillRowByRow) {
+  auto* grid = make<GridLayoutGroup>("Grid", view, {}, {250, 300});
+  grid->cellSize = {100, 50}, grid->spacing = {10, 10}, grid->align = LayoutGroup::Align::UpperCenter;
+  RectPlace* last = nullptr;
+  for (int i = 0; i < 4; ++i) last = make<Image>("E", grid->object())->rect();
+  EXPECT_EQ(last->size(), (Vec2{100, 50}));
+  EXPECT_EQ(last->position().xy(), (Vec2{55, 65}));
+  EXPECT_EQ(grid->preferredSize(), (Vec2{210, 110}));
+}
+
+TEST_F(CanvasTest, MasksAndGroupsHoldForAllBelow) {
+  auto* window = make<RectMask>("Window", view, {}, {400, 400});
+  window->padding = {0, 0, 200, 0};
+  auto* group = make<CanvasGroup>("Group", window->object());
+  auto* image = make<Image>("Wide", group->object(), {}, {1000, 1000});
+  image->setColor(red);
+  look();
+  expectColor(seen(0.4f, 0.5f), red);
+  expectColor(seen(0.6f, 0.5f), black);  // padded away
+  expectColor(seen(0.4f, 0.7f), black);
+  group->setAlpha(0.5f);
+  look();
+  expectColor(seen(0.4f, 0.5f), {0.5f, 0, 0, 1});
+  EXPECT_EQ(pointer::hit({500, 960}), image->object());
+  EXPECT_EQ(pointer::hit({700, 960}), nullptr);
+  group->blocksHits = false;
+  EXPECT_EQ(pointer::hit({500, 960}), nullptr);
+}
+
+TEST_F(CanvasTest, TextBreaksShrinksAndCanBeEdited) {
+  auto* text = make<Text>("T", view, {}, {300, 300});
+  text->setSize(50);
+  text->setText("one two three four");
+  EXPECT_GT(text->textBounds().width, 300);
+  text->setWrap(true);
+  EXPECT_LE(text->textBounds().width, 300);
+  EXPECT_GT(text->textBounds().height, 60);
+  EXPECT_EQ(text->characters().size(), 18u);
+  // Breaks only where it may, and the mark takes no room.
+  text->setText("unbreak\rable");
+  float whole = text->textBounds().width;
+  text->setText("unbreakable");
+  EXPECT_NEAR(text->textBounds().width, whole, 3);
+  text->setText("unbreak\rableunbreakable");
+  EXPECT_GT(text->textBounds().height, 60);
+  text->setWrap(false), text->setShrink(true);
+  text->setText("a rather long line of text");
+  EXPECT_LE(text->textBounds().width, 300);
+
+  int told = 0;
+  auto token = Text::textChanged.add([&](Text& t) { told += &t == text; });
+  text->setText("III");
+  text->setSize(200);
+  text->characters()[1].visible = false;
+  text->pushCharacters();
+  look();
+  expectColor(seen(0.5f, 0.5f), black);
+  EXPECT_GE(told, 1);
+  token.remove();
+}
+
+// --- the pointer ----------------------------------------------------------------------------------------
+
+namespace {
+
+// The least a module does with a mouse.
+struct TestModule final : PointerInputModule {
+  void process() override {
+    State s = buttonState(0);
+    PointerEvent& e = s.event;
+    if (s.pressed) {
+      e.eligibleForClick = true, e.pressPosition = e.position;
+      e.pressed = pointer::sendUp(e.hit.get(), &IPointerDown::pointerDown, e);
+      e.dragTarget = pointer::handlerAbove<IDrag>(e.hit.get());
+    }
+    if (s.released) {
+      pointer::send(e.pressed.get(), &IPointerUp::pointerUp, e);
+      if (e.eligibleForClick && pointer::handlerAbove<IPointerClick>(e.hit.get()) == e.pressed.get())
+        pointer::send(e.pressed.get(), &IPointerClick::pointerClick, e);
+      e.pressed = nullptr, e.dragTarget = nullptr, e.dragging = false;
+    }
+    processMove(e);
+    processDrag(e);
+  }
+};
+
+struct Witness final : Component, IPointerEnter, IPointerExit, IDrag {
+  std::string saw;
+  void pointerEnter(PointerEvent&) override { saw += "+"; }
+  void pointerExit(PointerEvent&) override { saw += "-"; }
+  void drag(PointerEvent&) override { saw += "d"; }
+};
+
+}  // namespace
+
+TEST_F(CanvasTest, ButtonUnderThePointer) {
+  auto* low = make<Image>("Low", view, {}, {200, 100});
+  auto* image = make<Image>("Button", view, {}, {200, 100});
+  auto* button = image->object()->add<Button>();
+  EXPECT_EQ(pointer::hit({540, 960}), button->object());
+  button->place()->setPosition({0, 0, 5});  // behind
+  EXPECT_EQ(pointer::hit({540, 960}), low->object());
+  low->takesHits = false;
+  EXPECT_EQ(pointer::hit({540, 960}), button->object());
+  EXPECT_EQ(pointer::hit({540, 1400}), nullptr);
+
+  auto* row = view->add<Witness>();
+  Object::create("EventSystem")->add<EventDispatcher>()->object()->add<TestModule>();
+  int clicks = 0;
+  button->clicked.add([&] {
+    ++clicks;
+    if (clicks == 2) destroy(button->object());
+  });
+  using K = input::Happening::Kind;
+  auto tap = [&](Vec2 to) {
+    input::happen({K::Press, {540, 960}, 0, {}});
+    app.step();
+    input::happen({K::Move, to, 0, {}});
+    app.step();
+    input::happen({K::Release, to, 0, {}});
+    app.step(2);
+  };
+  tap({545, 960});
+  EXPECT_EQ(clicks, 1);
+  tap({560, 960});  // a drag: the button loses its click
+  EXPECT_EQ(clicks, 1);
+  button->interactable = false;
+  tap({540, 960});
+  EXPECT_EQ(clicks, 1);
+  button->interactable = true;
+  tap({540, 960});
+  EXPECT_EQ(clicks, 2);
+  EXPECT_EQ(row->saw, "+d-");
+}
