@@ -6,6 +6,7 @@
 #include "support/LogCatcher.h"
 
 using namespace BoardEngine;
+using DunmereGameBoard::LevelDatabases::LevelDatabaseSystemBuilder;
 
 namespace {
 
@@ -14,7 +15,9 @@ TEST(LevelDatabase, LoadsTheLevelsThatCameWithTheGame) {
   LogCatcher log;
   folder.write("resources/x.txt", "");
   engine::resources::open(folder.path());
-  RuntimeLevelDatabaseLocator locator{LevelBundleLoader(nullptr)};
+  Client::Mocks::NormalAssetBundlesMock downloads;
+  auto system = LevelDatabaseSystemBuilder::Build(&downloads);
+  ILevelDatabaseLocator& locator = *system.LevelDatabaseLocator;
   EXPECT_THROW(locator.GetLevelDatabase(), engine::Error);
 
   const std::string bundle = "streaming/Levels/leveldatabase.assetbundle/";
@@ -50,6 +53,40 @@ TEST(LevelDatabase, LoadsTheLevelsThatCameWithTheGame) {
   EXPECT_EQ(locator.GetLevelDatabase().LoadLevelAsset(0)->LevelData()->Seed, 3);
   EXPECT_EQ(document->Seed, 2);  // boards may still use it
   engine::resources::open("assets");
+}
+
+TEST(LevelDatabase, ADownloadedReleaseAndAToolsLevelsGoFirst) {
+  Folder folder;
+  LogCatcher log;
+  folder.write("main/LevelDatabase.asset.json", R"({"type":"LevelAssetInfoList","levels":[{"levelAssetId":"X"}]})");
+  struct Downloads final : INormalAssetBundles {
+    std::shared_ptr<IAssetBundle> GetAssetBundle(const std::string& id) override {
+      if (id != "Main") return nullptr;
+      QuellarModules::AssetBundles::AssetBundleInfo info{"https://x/main", "levels-20240501-a", {}, {}};
+      return std::make_shared<QuellarModules::ExternalAssets::AssetBundle>(engine::Bundle::openFile(path), info);
+    }
+    std::optional<QuellarModules::AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(const std::string&) override { return {}; }
+    void RegisterForAutomaticDownload(const std::string&, std::function<void(const std::string&)>) override {}
+    void CheckForDownloads() override {}
+    std::string path;
+  } downloads;
+  downloads.path = folder.path() + "/main";
+  auto system = LevelDatabaseSystemBuilder::Build(&downloads);
+  ILevelDatabase& levels = system.LevelDatabaseLocator->GetLevelDatabase();
+  std::int32_t revision = 0;
+  EXPECT_TRUE(LevelDatabaseInfoHelper::TryExtractRevisionFromLevelDatabase(&levels, "57", revision));
+  EXPECT_EQ(revision, 20240501);
+  EXPECT_TRUE(log.has("Found cached release level bundle from url:https://x/main"));
+
+  struct Tool final : LevelDatabaseSystemBuilder::ICustomProvider {
+    std::shared_ptr<ILevelDatabaseLocator> GetLocator() override { return locator; }
+    std::shared_ptr<ILevelDatabaseLocator> locator;
+  } tool;
+  LevelDatabaseSystemBuilder::InstallCustomProvider(&tool);
+  EXPECT_NE(LevelDatabaseSystemBuilder::Build(&downloads).LevelDatabaseLocator, nullptr);
+  tool.locator = system.LevelDatabaseLocator;
+  EXPECT_EQ(LevelDatabaseSystemBuilder::Build(&downloads).LevelDatabaseLocator, tool.locator);
+  LevelDatabaseSystemBuilder::InstallCustomProvider(nullptr);
 }
 
 TEST(LevelDatabase, FindsARevisionInAFileName) {

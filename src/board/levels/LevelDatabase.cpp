@@ -6,12 +6,15 @@
 
 #include "engine/core/Environment.h"
 #include "engine/storage/Codecs.h"
+#include "foundation/composition/Producer.h"
+#include "foundation/json/JsonSerializer.h"
 
 namespace BoardEngine {
 
 TYPE(LevelAsset)
 TYPE(LevelAssetInfoList)
 TYPE(LevelDatabaseWithSources)
+TYPE(LevelSmokeTestAsset)
 
 namespace {
 
@@ -35,6 +38,10 @@ bool parseWhole(std::string_view text, T& number) {
 }
 
 const LevelDatabaseFromBundle* fromBundle(const ILevelDatabase* database) { return dynamic_cast<const LevelDatabaseFromBundle*>(database); }
+const QuellarModules::AssetBundles::AssetBundleInfo* infoOf(const ILevelDatabase* database) {
+  auto* d = fromBundle(database);
+  return d ? d->AssetBundle().AssetBundleInfo() : nullptr;
+}
 
 }  // namespace
 
@@ -54,32 +61,32 @@ const LevelAssetInfo& LevelAssetInfoList::GetLevel(std::int32_t index) const {
   return levels[static_cast<std::size_t>(index)];
 }
 
-LevelDatabaseFromBundle::LevelDatabaseFromBundle(std::shared_ptr<ExternalAssets::AssetBundle> assetBundle)
-    : assetBundle_(std::move(assetBundle)), levelList_(assetBundle_->bundle->load<LevelAssetInfoList>("LevelDatabase")) {
-  if (!levelList_) throw engine::Error("The level bundle '" + assetBundle_->bundle->name() + "' has no list 'LevelDatabase'");
+LevelDatabaseFromBundle::LevelDatabaseFromBundle(std::shared_ptr<IAssetBundle> assetBundle)
+    : assetBundle_(std::move(assetBundle)), levelList_(assetBundle_->LoadAsset<LevelAssetInfoList>("LevelDatabase")) {
+  if (!levelList_) throw engine::Error("The level bundle '" + assetBundle_->Bundle().name() + "' has no list 'LevelDatabase'");
 }
 LevelAsset* LevelDatabaseFromBundle::LoadLevelAsset(std::int32_t index) {
-  return assetBundle_->bundle->load<LevelAsset>(levelList_->GetLevel(index).levelAssetId);
+  return assetBundle_->LoadAsset<LevelAsset>(levelList_->GetLevel(index).levelAssetId);
 }
 LevelAsset* LevelDatabaseWithSources::LoadLevelAsset(std::int32_t index) {
   return index >= 0 && index < NumAvailable() ? levels[static_cast<std::size_t>(index)].get() : nullptr;
 }
 
-std::shared_ptr<ExternalAssets::AssetBundle> LevelBundleLoader::FindAndLoad() const {
+std::shared_ptr<IAssetBundle> LevelBundleLoader::FindAndLoad() const {
   engine::logInfo("[LevelBundleLoader] - FindAndLoad()");
   if (auto found = normalAssetBundles_ ? normalAssetBundles_->GetAssetBundle("Main") : nullptr) {
-    engine::logInfo("[LevelBundleLoader] - Found cached release level bundle from url:" + (found->info ? found->info->Url : std::string()));
+    engine::logInfo("[LevelBundleLoader] - Found cached release level bundle from url:" + (found->AssetBundleInfo() ? found->AssetBundleInfo()->Url : std::string()));
     return found;
   }
   engine::logInfo("[LevelBundleLoader] - Loading embedded bundle");
   return LoadEmbeddedBundle();
 }
 
-std::shared_ptr<ExternalAssets::AssetBundle> LevelBundleLoader::LoadEmbeddedBundle() {
+std::shared_ptr<IAssetBundle> LevelBundleLoader::LoadEmbeddedBundle() {
   std::string path = engine::resources::streamingFolder() + "/Levels/" + embeddedBundle;
   auto bundle = engine::Bundle::openFile(path);
   if (!bundle) throw engine::Error(fmt::format("Cant load level assetbundle '{}' in streaming assets at {}", embeddedBundle, path));
-  return std::make_shared<ExternalAssets::AssetBundle>(ExternalAssets::AssetBundle{bundle, nullptr});
+  return std::make_shared<QuellarModules::ExternalAssets::AssetBundle>(std::move(bundle));
 }
 
 ILevelDatabase& RuntimeLevelDatabaseLocator::GetLevelDatabase() {
@@ -87,7 +94,7 @@ ILevelDatabase& RuntimeLevelDatabaseLocator::GetLevelDatabase() {
   return *cachedLevelDatabase_;
 }
 void RuntimeLevelDatabaseLocator::Reset() {
-  if (auto database = std::exchange(cachedLevelDatabase_, nullptr)) database->AssetBundle()->bundle->unload(true);
+  if (auto database = std::exchange(cachedLevelDatabase_, nullptr)) database->AssetBundle().Bundle().unload(true);
 }
 
 namespace LevelDatabaseInfoHelper {
@@ -104,25 +111,49 @@ bool TryExtractAssetRevisionFromFilename(std::string_view filename, std::int32_t
 }
 
 bool TryExtractRevisionFromLevelDatabase(const ILevelDatabase* database, std::string_view systemBundleVersion, std::int32_t& revision) {
-  if (auto* d = fromBundle(database); d && d->AssetBundle()->info) return TryExtractAssetRevisionFromFilename(d->AssetBundle()->info->Filename, revision);
+  if (auto* info = infoOf(database)) return TryExtractAssetRevisionFromFilename(info->Filename, revision);
   if (parseWhole(systemBundleVersion, revision)) return true;
   revision = -1;
   return false;
 }
 
 bool TryExtractNameFromLevelDatabase(const ILevelDatabase* database, std::string& name) {
-  if (auto* d = fromBundle(database)) name = d->AssetBundle()->bundle->name();
+  if (auto* d = fromBundle(database)) name = d->AssetBundle().Bundle().name();
   else if (auto* sources = dynamic_cast<const LevelDatabaseWithSources*>(database)) name = "EDITOR ASSET: " + sources->name;
   else return name.clear(), false;
   return true;
 }
 
 bool TryExtractBundleFileNameFromLevelDatabase(const ILevelDatabase* database, std::string& bundleFileName) {
-  auto* d = fromBundle(database);
-  bool known = d && d->AssetBundle()->info;
-  bundleFileName = known ? d->AssetBundle()->info->Filename : std::string();
-  return known;
+  auto* info = infoOf(database);
+  bundleFileName = info ? info->Filename : std::string();
+  return info != nullptr;
 }
 
 }  // namespace LevelDatabaseInfoHelper
+
+LevelSmokeTest LevelSmokeTestAsset::GetLevelSmokeTest() const {
+  auto smokeTest = JsonSerializer::Decode<LevelSmokeTest>(json);
+  return smokeTest ? *smokeTest : LevelSmokeTest();
+}
+void LevelSmokeTestAsset::SetLevelSmokeTest(const LevelSmokeTest& smokeTest) { json = JsonSerializer::Encode(smokeTest); }
+
 }  // namespace BoardEngine
+
+namespace DunmereGameBoard::LevelDatabases {
+
+BUILDER(LevelDatabaseSystemBuilder)
+
+namespace {
+LevelDatabaseSystemBuilder::ICustomProvider* custom = nullptr;
+}
+
+void LevelDatabaseSystemBuilder::InstallCustomProvider(ICustomProvider* provider) { custom = provider; }
+
+LevelDatabaseSystem LevelDatabaseSystemBuilder::Build(BoardEngine::INormalAssetBundles* normalAssetBundles) {
+  std::shared_ptr<BoardEngine::ILevelDatabaseLocator> locator = custom ? custom->GetLocator() : nullptr;
+  if (!locator) locator = std::make_shared<BoardEngine::RuntimeLevelDatabaseLocator>(BoardEngine::LevelBundleLoader(normalAssetBundles));
+  return {locator};
+}
+
+}  // namespace DunmereGameBoard::LevelDatabases

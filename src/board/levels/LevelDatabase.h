@@ -5,32 +5,12 @@
 #include <vector>
 
 #include "board/engine/LevelData.h"
-#include "engine/resources/Bundle.h"
-
-namespace ExternalAssets {
-
-struct AssetBundleInfo {
-  std::string Filename, Url;
-};
-// A bundle with what is known of its download; no info for one that came with the game.
-struct AssetBundle {
-  std::shared_ptr<engine::Bundle> bundle;
-  std::shared_ptr<const AssetBundleInfo> info;
-};
-
-}  // namespace ExternalAssets
-
-namespace QuellarModules::ExternalAssets {
-
-class INormalAssetBundles {
- public:
-  virtual ~INormalAssetBundles() = default;
-  virtual std::shared_ptr<::ExternalAssets::AssetBundle> GetAssetBundle(const std::string& assetBundleId) = 0;  // null when not downloaded
-};
-
-}  // namespace QuellarModules::ExternalAssets
+#include "foundation/assets/AssetBundles.h"
 
 namespace BoardEngine {
+
+using QuellarModules::ExternalAssets::IAssetBundle;
+using QuellarModules::ExternalAssets::INormalAssetBundles;
 
 // One packaged level; its document is read when it is first asked for. An empty text gives an empty document, one
 // that can't be read none.
@@ -76,14 +56,14 @@ class ILevelDatabase {
 
 class LevelDatabaseFromBundle final : public ILevelDatabase {
  public:
-  explicit LevelDatabaseFromBundle(std::shared_ptr<ExternalAssets::AssetBundle> assetBundle);
+  explicit LevelDatabaseFromBundle(std::shared_ptr<IAssetBundle> assetBundle);
   std::int32_t NumAvailable() const override { return levelList_->Count(); }
   std::int32_t LoopingIndex() const override { return levelList_->loopingIndex; }
   LevelAsset* LoadLevelAsset(std::int32_t index) override;
-  const std::shared_ptr<ExternalAssets::AssetBundle>& AssetBundle() const { return assetBundle_; }
+  IAssetBundle& AssetBundle() const { return *assetBundle_; }
 
  private:
-  std::shared_ptr<ExternalAssets::AssetBundle> assetBundle_;
+  std::shared_ptr<IAssetBundle> assetBundle_;
   const LevelAssetInfoList* levelList_;
 };
 
@@ -110,12 +90,12 @@ class ILevelDatabaseLocator {
 // The downloaded bundle if there is one, else the one that came with the game.
 class LevelBundleLoader {
  public:
-  explicit LevelBundleLoader(QuellarModules::ExternalAssets::INormalAssetBundles* normalAssetBundles) : normalAssetBundles_(normalAssetBundles) {}
-  std::shared_ptr<ExternalAssets::AssetBundle> FindAndLoad() const;
-  static std::shared_ptr<ExternalAssets::AssetBundle> LoadEmbeddedBundle();  // throws when it is missing
+  explicit LevelBundleLoader(INormalAssetBundles* normalAssetBundles) : normalAssetBundles_(normalAssetBundles) {}
+  std::shared_ptr<IAssetBundle> FindAndLoad() const;
+  static std::shared_ptr<IAssetBundle> LoadEmbeddedBundle();  // throws when it is missing
 
  private:
-  QuellarModules::ExternalAssets::INormalAssetBundles* normalAssetBundles_;
+  INormalAssetBundles* normalAssetBundles_;
 };
 
 class RuntimeLevelDatabaseLocator final : public ILevelDatabaseLocator {
@@ -137,4 +117,40 @@ bool TryExtractNameFromLevelDatabase(const ILevelDatabase* database, std::string
 bool TryExtractBundleFileNameFromLevelDatabase(const ILevelDatabase* database, std::string& bundleFileName);
 }  // namespace LevelDatabaseInfoHelper
 
+// A recorded game that a release must still be able to play.
+struct LevelSmokeTest {
+  std::string LevelAssetName, LevelGUID, LevelHash, LevelRecording, TimeStamp;
+  void fields(engine::Fields& f) {
+    f("n", LevelAssetName), f("guid", LevelGUID), f("hash", LevelHash), f("rec", LevelRecording), f("timeStamp", TimeStamp);
+  }
+};
+// Its asset keeps it as text.
+class LevelSmokeTestAsset {
+ public:
+  LevelSmokeTest GetLevelSmokeTest() const;
+  void SetLevelSmokeTest(const LevelSmokeTest& smokeTest);
+  void fields(engine::Fields& f) { f("json", json); }
+  std::string json;
+};
+
 }  // namespace BoardEngine
+
+namespace DunmereGameBoard::LevelDatabases {
+
+// What the module offers to others.
+struct LevelDatabaseSystem {
+  std::shared_ptr<BoardEngine::ILevelDatabaseLocator> LevelDatabaseLocator;
+};
+
+struct LevelDatabaseSystemBuilder {
+  // Lets a tool bring levels of its own; with none as its locator the game's stay.
+  class ICustomProvider {
+   public:
+    virtual ~ICustomProvider() = default;
+    virtual std::shared_ptr<BoardEngine::ILevelDatabaseLocator> GetLocator() = 0;
+  };
+  static void InstallCustomProvider(ICustomProvider* provider);
+  static LevelDatabaseSystem Build(BoardEngine::INormalAssetBundles* normalAssetBundles);  // loads nothing yet
+};
+
+}  // namespace DunmereGameBoard::LevelDatabases

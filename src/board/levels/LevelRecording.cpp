@@ -13,6 +13,7 @@ namespace DunmereGameBoard {
 TYPE(LevelRecordingStep, JsonId{"RecStep"})
 TYPE(MakeMoveActionData, JsonId{"RecInput"})
 TYPE(PlacePowerPieceActionData, JsonId{"RecPiece"})
+TYPE(UseBoosterActionData, JsonId{"UseBoost"})
 
 engine::Event<> LevelRecorder::RecordingStepAdded;
 

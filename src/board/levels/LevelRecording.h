@@ -21,6 +21,12 @@ struct PlacePowerPieceActionData final : LevelRecordingActionData {
   void fields(engine::Fields& f) override { f("pc", PieceId), f("crd", Coord); }
 };
 
+struct UseBoosterActionData final : LevelRecordingActionData {
+  std::string BoosterType;
+  Coord Target;
+  void fields(engine::Fields& f) override { f("bt", BoosterType), f("p", Target); }
+};
+
 struct LevelRecordingStep {
   std::int32_t TickCount = 0;  // the board step of the action
   std::shared_ptr<LevelRecordingActionData> ActionData;
