@@ -125,4 +125,36 @@ TEST_F(SceneTest, ReparentingKeepsLocalValuesOrTheWorldPlacement) {
   EXPECT_EQ(a->parent(), nullptr);
 }
 
+struct Waker : Component {
+  Ref<Component> sleeper;
+  void frame() override { sleeper->setEnabled(true); }
+};
+
+TEST_F(SceneTest, OneSwitchedOnInAPhaseStartsBeforeItIsCalled) {
+  auto* waker = Object::create("w")->add<Waker>();
+  auto* t = Object::create("t")->add<Teller>();
+  waker->sleeper = t;
+  t->setEnabled(false);
+  story.clear();
+  scene.frame();
+  EXPECT_EQ(story, ":on :started :frame ");
+}
+
+TEST_F(SceneTest, WhatIsPutBelowSomethingDestroyedEndsWithItAndNothingIsSaved) {
+  Object *gone = Object::create("gone"), *child = Object::create("child", gone->place());
+  Object *late = Object::create("late"), *keeper = Object::create("keeper");
+  destroyNow(gone);
+  Ref<Object> added = Object::create("added", gone->place()), moved = late;
+  auto* t = added->add<Teller>();
+  t->name = "t";
+  late->place()->setParent(gone->place());
+  child->place()->setParent(keeper->place());
+  EXPECT_FALSE(moved);
+  scene.removeDestroyed();
+  EXPECT_EQ(story, ":created :on t:off t:destroyed ");
+  EXPECT_FALSE(added);
+  EXPECT_EQ(keeper->place()->childCount(), 0);
+  scene.frame();
+}
+
 }  // namespace

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
 #include <mutex>
 #include <thread>
 
@@ -61,7 +63,7 @@ App& App::current() {
   static App* app = new App;
   return *app;
 }
-App::App() = default;
+App::App() : environment_(Environment::current()) {}
 App::~App() = default;
 
 bool App::join(Phase phase, int order, const char* name, void (*part)()) {
@@ -80,8 +82,6 @@ void App::post(std::function<void()> message) {
 
 void App::start(Options options) {
   options_ = std::move(options);
-  static Environment::Use* use = new Environment::Use(environment_);  // the main thread's own from now on
-  (void)use;
   if (!options_.offscreen) {
     window_ = Window::open(options_.width ? options_.width : 540, options_.height ? options_.height : 960, true);
     if (!window_)
@@ -95,7 +95,7 @@ void App::start(Options options) {
   environment_.random.seed(seed);
   environment_.fixedStep = nextFixedStep_ = 1.0f / 60;
   environment_.frameNumber = 0;
-  environment_.now = environment_.sinceScene = environment_.real = owed_ = fixedNow_ = 0;
+  environment_.now = environment_.sinceScene = environment_.real = owed_ = 0;
   quitting_ = paused_ = false;
   started_ = true;
   if (options_.offscreen) {
@@ -106,7 +106,7 @@ void App::start(Options options) {
     };
   }
   resources::open(options_.content);
-  storage::open(options_.storage);
+  openStorage();
   runHooks(LoadMoment::Start);
   runHooks(LoadMoment::BeforeFirstScene);
   loadScene();
@@ -116,6 +116,20 @@ void App::start(Options options) {
 void App::loadScene() {
   if (options_.scene.empty()) return;
   Scene::guarded(nullptr, [&] { resources::loadScene(options_.scene); });
+}
+
+// Without a window each run starts as a new player's, so that it goes the same way every time.
+void App::openStorage() {
+  if (!options_.offscreen || !options_.storage.empty()) return storage::open(options_.storage);
+  std::string name = (std::filesystem::temp_directory_path() / "dunmere-XXXXXX").string();
+  if (!mkdtemp(name.data())) throw InputOutputError(name + ": can't be made");
+  ownStorage_ = name;
+  storage::open(name);
+}
+
+void App::dropOwnStorage() {
+  std::error_code none;
+  if (!ownStorage_.empty()) std::filesystem::remove_all(std::exchange(ownStorage_, {}), none);
 }
 
 void App::resize(int width, int height) { width_ = width, height_ = height; }
@@ -217,9 +231,8 @@ void App::frame(double elapsed) {
   }
   double frameNow = e.now;
   e.delta = e.fixedStep;
-  for (int i = 0; i < steps; ++i) {
-    fixedNow_ += e.fixedStep;
-    e.now = fixedNow_;
+  for (int i = steps; i > 0; --i) {
+    e.now = frameNow - owed_ - (i - 1) * static_cast<double>(e.fixedStep);
     runParts(Phase::FixedStep);
     scene.fixedStep();
   }
@@ -286,16 +299,20 @@ int App::run() {
   runParts(Phase::Quit);
   Scene::current().clear();
   storage::saveToDisk();
+  dropOwnStorage();
   return code;
 }
 
 void App::reset() {
+  runHooks(LoadMoment::BeforeReset);
   Scene::current().clear();
   takeMessages();
   runHooks(LoadMoment::Reset);
   pausedChanged.clear(), quittingNow.clear(), resumed.clear();
   environment_.logged.clear();
-  started_ = false;
+  environment_.utc = Environment().utc;
+  dropOwnStorage();
+  started_ = quitting_ = paused_ = false;
 }
 
 bool haveDrawingContext() {

@@ -22,7 +22,8 @@ enum class Phase : std::uint8_t {
 };
 
 // When the layer's modules and the game set themselves up.
-enum class LoadMoment : std::uint8_t { Start, BeforeFirstScene, AfterFirstScene, Reset };
+// `BeforeReset` still has its scene, `Reset` no longer.
+enum class LoadMoment : std::uint8_t { Start, BeforeFirstScene, AfterFirstScene, BeforeReset, Reset };
 
 // The running program: its window, its clock and the order of a frame. Without a window it is the same
 // program: every frame then advances exactly one fixed step, and only the drawing is left out.
@@ -37,7 +38,8 @@ class App {
     int level = 0;
     std::uint64_t seed = 0;       // 0: from the clock, or 1 without a window
     std::string content;          // the folder with `resources` and `streaming`; empty: found by itself
-    std::string storage;          // where the player's data lie; empty: the user's folder for such data
+    std::string storage;          // where the player's data lie; empty: the user's folder for such data, or a new
+                                  // one without a window
   };
 
   static App& current();
@@ -84,12 +86,15 @@ class App {
   void frame(double elapsed);
   void runParts(Phase phase);
   void loadScene();
+  void openStorage();
+  void dropOwnStorage();
 
-  Environment environment_;
+  Environment& environment_;  // the main thread's
   Options options_;
   std::unique_ptr<Window> window_;
   int width_ = 1080, height_ = 1920;
-  double owed_ = 0, fixedNow_ = 0;
+  double owed_ = 0;
+  std::string ownStorage_;  // gone at the end
   float nextFixedStep_ = 1.0f / 60;
   bool started_ = false, quitting_ = false, paused_ = false;
 };

@@ -12,6 +12,9 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (!visible) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  // Left to itself, SDL would open a window that nobody can see.
+  auto none = [](const char* name) { return !std::getenv(name); };
+  if (visible && none("DISPLAY") && none("WAYLAND_DISPLAY") && none("SDL_VIDEODRIVER")) return nullptr;
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);

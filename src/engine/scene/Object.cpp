@@ -28,6 +28,8 @@ std::string Object::path() const {
   return path;
 }
 
+const std::string& Object::scene() const { return place_->root()->object()->scene_; }
+
 void Object::setActive(bool active) {
   if (active_ == active) return;
   active_ = active;

@@ -22,6 +22,7 @@ class Object final : public Referable {
   const std::string& name() const { return name_; }
   void setName(std::string name) { name_ = std::move(name); }
   std::string path() const;  // names from the root, joined by "/"
+  const std::string& scene() const;  // the name of the scene it belongs to
   Place* place() const { return place_; }
   RectPlace* rect() const { return dynamic_cast<RectPlace*>(place_); }
 
@@ -32,6 +33,7 @@ class Object final : public Referable {
   void setLayer(int layer, bool withDescendants = false);
   bool isTemplate() const { return template_; }
   bool survivesSceneChanges = false;
+  std::int32_t hideFlags = 0;  // kept, and without effect
 
   template <class C>
   C* add() {
@@ -102,7 +104,7 @@ class Object final : public Referable {
   // Stops when `visit` gives true.
   void walkBelow(bool withInactive, const std::function<bool(Component*)>& visit) const;
 
-  std::string name_;
+  std::string name_, scene_;  // the scene is kept at the root
   Place* place_ = nullptr;
   std::vector<Component*> components_;  // owned; the place is the first
   bool active_ = true, activeInScene_ = false, template_ = false;

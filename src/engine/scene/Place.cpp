@@ -55,6 +55,10 @@ Place* Place::root() {
 void Place::setParent(Place* parent, Keep keep) {
   if (parent == parent_ && !(parent && keep == Keep::Local)) return;
   if (parent && parent->isBelow(this)) return logError("A place can't be put below itself: " + object()->path());
+  // What is destroyed ends where it is, and what is put below it ends as well.
+  if (object()->dying()) return;
+  if (parent && parent->object()->dying()) return destroy(object());
+  if (!parent) object()->scene_ = object()->scene();
   Vec3 position = worldPosition(), scale = worldScale();
   Quat rotation = worldRotation();
   Scene& scene = Scene::current();

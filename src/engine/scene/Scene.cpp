@@ -66,25 +66,35 @@ void Scene::startPending() {
   for (bool again = true; again;) {
     again = false;
     starting_.each([&](Component* c) {
-      starting_.remove(c);
-      c->started_ = again = true;
-      c->started();
+      again = true;
+      start(c);
     });
   }
 }
 
-void Scene::fixedStep() {
-  startPending();
-  fixed_.each([](Component* c) { c->fixedStep(); });
+void Scene::start(Component* c) {
+  starting_.remove(c);
+  c->started_ = true;
+  c->started();
 }
-void Scene::frame() {
+
+// One that another component switched on in this very phase may still have to start.
+template <void (Component::*Callback)()>
+void Scene::callPhase(CallList& list) {
   startPending();
-  frame_.each([](Component* c) { c->frame(); });
+  list.each([this](Component* c) {
+    if (c->callbacks_ & callback::Started && !c->started_) {
+      guarded(c, [&] { start(c); });
+      if (!c->enabledTold_ || c->dying()) return;
+    }
+    (c->*Callback)();
+  });
 }
-void Scene::late() {
-  startPending();
-  late_.each([](Component* c) { c->late(); });
-}
+
+void Scene::fixedStep() { callPhase<&Component::fixedStep>(fixed_); }
+void Scene::frame() { callPhase<&Component::frame>(frame_); }
+void Scene::late() { callPhase<&Component::late>(late_); }
+
 void Scene::tellPaused(bool paused) {
   paused_.each([&](Component* c) { c->paused(paused); });
 }
@@ -167,7 +177,7 @@ Object* Scene::make(std::string name, Place* parent, bool rectangle, bool isTemp
   Scene& scene = current();
   if (!parent) {
     scene.roots_.push_back(place);
-    scene.sceneOf_.emplace_back(place, scene.buildingScene);
+    o->scene_ = scene.buildingScene;
   }
   scene.numbered_ = false;
   o->activeInScene_ = !parent || parent->object()->activeInScene_;
@@ -333,7 +343,6 @@ void Scene::detach(Object* object) {
     place->parent_->childrenChanged();
   } else {
     std::erase(roots_, place);
-    std::erase_if(sceneOf_, [&](const auto& s) { return s.first == place; });
   }
   numbered_ = false;
 }
@@ -343,7 +352,8 @@ void Scene::endCallbacks(Object* object) {
   struct Walk {
     std::vector<Component*>& below;
     void go(Object* o) {
-      below.insert(below.end(), o->components_.begin(), o->components_.end());
+      o->markDying();  // anew: something may have been added
+      for (Component* c : o->components_) c->markDying(), below.push_back(c);
       for (Place* child : o->place_->children_) go(child->object());
     }
   };
@@ -400,7 +410,7 @@ void Scene::removeDestroyed() {
   }
   // Callbacks may destroy more; the memory goes when all have spoken.
   std::vector<Component*> single;
-  while (!destroyed_.empty() || !destroyedComponents_.empty()) {
+  do {
     for (Component* c : std::exchange(destroyedComponents_, {})) {
       settle(c);
       if (std::exchange(c->created_, false)) {
@@ -413,7 +423,9 @@ void Scene::removeDestroyed() {
       endCallbacks(o);
       ended_.push_back(o);
     }
-  }
+    // Something may have been added to them after their end.
+    for (std::size_t i = 0; i < ended_.size(); ++i) endCallbacks(ended_[i]);
+  } while (!destroyed_.empty() || !destroyedComponents_.empty());
   for (Component* c : single) delete c;
   for (Object* o : std::exchange(ended_, {})) free(o);
 }
@@ -436,10 +448,8 @@ void Scene::number() const {
 
 std::vector<Object*> Scene::roots(std::string_view scene) const {
   std::vector<Object*> found;
-  for (Place* root : roots_) {
-    auto of = std::find_if(sceneOf_.begin(), sceneOf_.end(), [&](const auto& s) { return s.first == root; });
-    if (scene.empty() || (of != sceneOf_.end() && of->second == scene)) found.push_back(root->object());
-  }
+  for (Place* root : roots_)
+    if (scene.empty() || root->object()->scene_ == scene) found.push_back(root->object());
   return found;
 }
 

@@ -78,6 +78,9 @@ class Scene {
   void enter(Component* c);   // into the call lists
   void leave(Component* c);
   void startPending();
+  void start(Component* c);
+  template <void (Component::*Callback)()>
+  void callPhase(CallList& list);
   // Brings flags and callbacks of a subtree in line with what is active now.
   void refreshActive(Object* object);
   void settle(Component* c);  // tells a component whether it is enabled
@@ -89,7 +92,6 @@ class Scene {
 
   std::vector<Place*> roots_;
   mutable bool numbered_ = false;
-  std::vector<std::pair<Place*, std::string>> sceneOf_;
   CallList starting_, fixed_, frame_, late_, sized_, paused_;
   std::vector<Object*> destroyed_;
   std::vector<Component*> destroyedComponents_;

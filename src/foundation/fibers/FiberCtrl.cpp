@@ -169,7 +169,7 @@ void endFibers() {
   FiberCtrl::TerminateAll();
   FiberCtrl::Pool().TerminateAll();
 }
-LOAD_HOOK(Reset, 0, endFibers)
+LOAD_HOOK(BeforeReset, 0, endFibers)
 
 }  // namespace
 }  // namespace Fibers

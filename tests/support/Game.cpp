@@ -1,0 +1,67 @@
+#include "support/Game.h"
+
+#include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
+#include "foundation/fibers/FiberCtrl.h"
+
+using namespace engine;
+using Did = input::Happening::Kind;
+
+Game::Game(App::Options options) : logBefore_(environment_.log) {
+  environment_.log = [this](LogType type, std::string_view text, std::string_view) {
+    log.push_back({type, std::string(text)});
+    if (type == LogType::Exception && !exceptionsExpected) ADD_FAILURE() << text;
+  };
+  options.offscreen = true;
+  app_.start(std::move(options));
+}
+
+Game::~Game() {
+  app_.reset();
+  environment_.log = logBefore_;
+}
+
+void Game::step(int frames) { app_.step(frames); }
+
+testing::AssertionResult Game::runUntil(const std::function<bool()>& condition, int mostFrames) {
+  if (app_.runUntil(condition, mostFrames)) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "not after " << mostFrames << " frames; running: "
+                                     << FiberCtrl::instance().ToShortString();
+}
+
+void Game::press(Vec2 at) { input::happen({Did::Press, pointer_ = at, 0, {}}); }
+void Game::move(Vec2 to) { input::happen({Did::Move, pointer_ = to, 0, {}}); }
+void Game::release() { input::happen({Did::Release, pointer_, 0, {}}); }
+void Game::tap(Vec2 at) {
+  press(at);
+  step();
+  release();
+  step();
+}
+void Game::drag(Vec2 from, Vec2 to, int frames) {
+  press(from);
+  step();
+  for (int i = 1; i <= frames; ++i) {
+    move(from + (to - from) * (static_cast<float>(i) / static_cast<float>(frames)));
+    step();
+  }
+  release();
+  step();
+}
+void Game::key(const std::string& name) {
+  input::happen({Did::KeyDown, {}, 0, name});
+  step();
+  input::happen({Did::KeyUp, {}, 0, name});
+  step();
+}
+void Game::focus(bool focused) { input::happen({Did::Focus, {}, focused, {}}); }
+
+void Game::setUtc(DateTime time) {
+  double from = environment_.real;
+  environment_.utc = [this, time, from] {
+    return DateTime{time.ticks + static_cast<std::int64_t>((environment_.real - from) * 1e7), DateTime::Kind::Utc};
+  };
+}
+
+Object* Game::object(std::string_view path) const { return Scene::current().find(path); }
+void Game::picture(const std::string& file) const { app_.takePicture(file, app_.width(), app_.height()); }

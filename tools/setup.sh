@@ -1,0 +1,27 @@
+# Sourced by run and test: moves to the project and installs the Debian packages that are missing.
+cd "$(dirname "${BASH_SOURCE[0]}")/.." || exit 1
+
+packages=(
+  clang-19 lld-19 ccache ninja-build cmake pkg-config
+  libsdl2-dev libgles-dev libegl-dev libgl1-mesa-dri libegl1 libgles2
+  libfreetype-dev libharfbuzz-dev libstb-dev librsvg2-bin
+  libcurl4-openssl-dev libssl-dev zlib1g-dev libfmt-dev
+  libgtest-dev libgmock-dev libbenchmark-dev
+)
+installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "${packages[@]}" 2>/dev/null | sed -n 's/^installed //p')
+missing=$(comm -23 <(printf '%s\n' "${packages[@]}" | sort) <(sort <<<"$installed"))
+if [ -n "$missing" ]; then
+  install="apt-get update && apt-get install -y --no-install-recommends "$(echo $missing)
+  echo "Installing packages: "$missing >&2
+  if [ "$(id -u)" = 0 ]; then
+    DEBIAN_FRONTEND=noninteractive sh -c "$install" >&2
+  else
+    sudo DEBIAN_FRONTEND=noninteractive sh -c "$install" >&2
+  fi || { printf 'The packages could not be installed. As root, run:\n  %s\n' "$install" >&2; exit 1; }
+fi
+
+# Builds a preset of CMakePresets.json; tells only of what goes wrong or takes long.
+build() {
+  [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >&2 || exit 1
+  cmake --build --preset "$1" "${@:2}" >&2 || exit 1
+}
