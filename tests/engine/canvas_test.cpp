@@ -128,6 +128,22 @@ TEST_F(CanvasTest, TextBreaksShrinksAndCanBeEdited) {
   token.remove();
 }
 
+TEST_F(CanvasTest, SizesAreToldOnceAndAtOnceWhenAsked) {
+  struct Listener final : Component {
+    int told = 0;
+    void sizeChanged() override { ++told; }
+  };
+  auto* panel = make<Image>("Panel", view);
+  auto* listener = panel->object()->add<Listener>();
+  app.step(3);
+  EXPECT_EQ(listener->told, 1);
+  panel->rect()->setWidth(300);
+  rebuildLayout(*view->rect());
+  EXPECT_EQ(listener->told, 2);
+  app.step();
+  EXPECT_EQ(listener->told, 2);
+}
+
 // --- the pointer ----------------------------------------------------------------------------------------
 
 namespace {

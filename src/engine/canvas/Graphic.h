@@ -24,7 +24,6 @@ class Graphic : public Component, public Drawable {
   void enabledChanged(bool on) override;
   void loaded() override { markDirty(); }
   void fieldsWritten() override { markDirty(); }
-  void sizeChanged() override { markDirty(); }
   void draw(DrawList& list, const Camera& camera) override;
 
   Color color() const { return color_; }

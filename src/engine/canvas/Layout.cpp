@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/scene/Scene.h"
+
 namespace engine {
 
 TYPE(LayoutElement)
@@ -50,6 +52,11 @@ void LayoutGroup::put(RectPlace* element, Vec2 corner, Vec2 size) const {
   element->setAnchors({0, 0}, {0, 0});
   element->setSizeDelta(size);
   element->setAnchoredPosition(corner + element->pivot() * size);
+}
+
+void rebuildLayout(RectPlace& rect) {
+  for (LayoutGroup* group : rect.object()->getAllBelow<LayoutGroup>()) group->changed();
+  Scene::current().tellSizes(&rect);
 }
 
 // What is not controlled keeps its own size.

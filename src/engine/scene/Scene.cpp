@@ -109,10 +109,10 @@ void Scene::tellGroupChanged(Object* group) {
     if (!c->dying()) guarded(c, [&] { c->groupChanged(); });
 }
 
-void Scene::tellSizes() {
+void Scene::tellSizes(const Place* below) {
   std::vector<Component*> due;
   for (Component* c : sized_.components)
-    if (c && c->enabledTold_ && !c->dying())
+    if (c && c->enabledTold_ && !c->dying() && (!below || c->place()->isBelow(below)))
       if (RectPlace* r = c->object()->rect()) {
         Vec2 size = r->size();
         if (size.x != r->toldSize_.x || size.y != r->toldSize_.y) due.push_back(c);

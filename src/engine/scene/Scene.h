@@ -19,7 +19,7 @@ class Scene {
   void frame();
   void late();
   void removeDestroyed();
-  void tellSizes();  // sizeChanged callbacks
+  void tellSizes(const Place* below = nullptr);  // sizeChanged callbacks
   void tellPaused(bool paused);
   void tellGroupChanged(Object* group);  // to everything shown below it
 
