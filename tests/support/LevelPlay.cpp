@@ -127,6 +127,7 @@ Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed
     if (player == Player::Greedy)
       for (std::size_t i = 0; i < choices.size(); ++i)
         if (choices[i].value > choices[pick].value) pick = i;
+    result.moves.emplace_back(result.ticks + 1, choices[pick].info);
     int before = moves.CurrentMoves();
     if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1)
       result.faults = "a valid move was not taken";

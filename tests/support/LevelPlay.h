@@ -19,6 +19,7 @@ struct Result {
   int idle = 0;                   // ticks without any move at the end
   std::string faults;             // of the board or its goals; the level stops at the first
   std::uint64_t fingerprint = 0;  // of every piece after every tick
+  std::vector<std::pair<int, DunmereGameBoard::SwapInputInfo>> moves;  // each with the ticks before it
 };
 Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player);
 

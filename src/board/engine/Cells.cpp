@@ -124,8 +124,8 @@ engine::Vec2 Cells::GetBoardCentre() const {
 }
 
 void SingleCellOccupancy::SetPrimaryCell(Cell* cell) {
-  if (cell_) cell_->Detach(piece_);
-  cell_ = cell;
+  if (primaryCell_) primaryCell_->Detach(piece_);
+  primaryCell_ = cell;
   if (cell) cell->Attach(piece_);
   PrimaryCellChanged();
 }

@@ -229,7 +229,7 @@ class Cells {
 class ICellOccupancy {
  public:
   virtual void SetPrimaryCell(Cell* cell) = 0;
-  virtual Cell* GetPrimaryCell() const = 0;
+  Cell* GetPrimaryCell() const { return primaryCell_; }
   virtual std::vector<Coord> IterateCoords() const = 0;  // offsets from the primary cell
   virtual Coord CalculateSize() const = 0;
   engine::Event<> PrimaryCellChanged;
@@ -237,19 +237,18 @@ class ICellOccupancy {
  protected:
   ICellOccupancy() = default;
   ~ICellOccupancy() = default;
+  Cell* primaryCell_ = nullptr;
 };
 
 class SingleCellOccupancy final : public ICellOccupancy {
  public:
   explicit SingleCellOccupancy(Piece* piece) : piece_(piece) {}
   void SetPrimaryCell(Cell* cell) override;
-  Cell* GetPrimaryCell() const override { return cell_; }
   std::vector<Coord> IterateCoords() const override { return {Coord::Zero}; }
   Coord CalculateSize() const override { return {1, 1}; }
 
  private:
   Piece* piece_;
-  Cell* cell_ = nullptr;
 };
 
 }  // namespace BoardEngine

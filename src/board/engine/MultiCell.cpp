@@ -23,6 +23,7 @@ void MultiCellOccupancy::SetPrimaryCell(Cell* cell) {
       occupiedCells = std::move(block);
     }
   }
+  primaryCell_ = occupiedCells.empty() ? nullptr : occupiedCells.front();
   PrimaryCellChanged();
 }
 

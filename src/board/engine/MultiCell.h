@@ -16,7 +16,6 @@ class ICellLayout {
 class MultiCellOccupancy : public ICellOccupancy {
  public:
   void SetPrimaryCell(Cell* cell) override;
-  Cell* GetPrimaryCell() const override { return occupiedCells.empty() ? nullptr : occupiedCells.front(); }
   bool IsOccupyingCell(const Cell* cell) const;
 
   std::vector<Cell*> occupiedCells;  // in the order of the offsets

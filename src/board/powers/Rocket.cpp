@@ -38,8 +38,14 @@ const PieceDefinition& HeadDefinition(const CustomBattleAttackDamage* damage) {
 }  // namespace
 
 RocketHead::RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope, const CustomBattleAttackDamage* damage)
-    : Piece(HeadDefinition(damage), board), Origin(origin), Dir(dir), At(origin), Scope(scope) {
+    : Piece(HeadDefinition(damage), board), Origin(origin), Dir(dir), Scope(scope) {
   occupancy_ = this;
+  Enter(origin);
+}
+
+void RocketHead::Enter(Coord at) {
+  At = at;
+  primaryCell_ = Board().Cells.Get(at, OnlyEnabledCells);
 }
 
 void Rocket::PieceInitialized(Piece& piece) const {
@@ -84,7 +90,7 @@ void VisitAllTargets(ActiveRocketState& state, PieceLocks& locks, Pieces& pieces
 
 void EnterCell(RocketHead& head, std::int32_t distance, PieceLocks& locks, IGravitySystem& gravity, Pieces& pieces) {
   constexpr float gravityBlock = 0.3f;
-  head.At = head.Origin + head.Dir * distance;
+  head.Enter(head.Origin + head.Dir * distance);
   gravity.BlockCellForSeconds(head.At, gravityBlock);
   bool blocked = HasRocketBlocker(pieces, head.At);
   locks.UnlockPiece(pieces.GetMainPieceAt(head.At, OnlyEnabledCells));

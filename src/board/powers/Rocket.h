@@ -25,9 +25,9 @@ class RocketHead final : public Piece, public ICellOccupancy {
   RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope, const CustomBattleAttackDamage* damage);
 
   void SetPrimaryCell(Cell*) override {}
-  Cell* GetPrimaryCell() const override { return Board().Cells.Get(At, OnlyEnabledCells); }
   std::vector<Coord> IterateCoords() const override { return {At}; }
   Coord CalculateSize() const override { return {1, 1}; }
+  void Enter(Coord at);
 
   const Coord Origin, Dir;
   Coord At;                    // the cell it last entered

@@ -48,34 +48,34 @@ bool BlocksClusters(const Piece* piece) {
 
 void ClusterUtility::UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                               const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
-  cells.Iterate(OnlyEnabledCells, [](Cell* cell) {
-    if (Piece* piece = GetPiece(cell)) piece->States.GetState<MatchableState>()->clusterId = 0;
+  columns_ = cells.Columns();
+  candidates_.assign(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells.Rows()), {});
+  cells.Iterate(OnlyEnabledCells, [this](Cell* cell) {
+    Piece* piece = GetPiece(cell);
+    if (!piece) return;
+    auto* state = piece->States.GetState<MatchableState>();
+    state->clusterId = 0;
+    if (BlocksClusters(piece)) return;
+    auto* colour = piece->States.GetState<ColorableState>();
+    candidates_[IndexOf(cell)] = {state, colour ? static_cast<std::int32_t>(colour->colors) : -1};
   });
   for (Cluster& c : clusters_) c.coords.clear();
   std::int32_t id = 1;
   cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
-    Piece* piece = GetPiece(cell);
-    if (!piece || BlocksClusters(piece)) return;
-    if (std::any_of(ignore.begin(), ignore.end(), [piece](auto* c) { return c->IsTrueForPiece(piece); })) return;
-    Recurse(id++, piece, neighbours);
+    if (!candidates_[IndexOf(cell)].state) return;
+    if (std::any_of(ignore.begin(), ignore.end(), [cell](auto* c) { return c->IsTrueForPiece(cell->GetPiece()); })) return;
+    Recurse(id++, cell, neighbours);
   });
 }
 
-void ClusterUtility::Recurse(std::int32_t id, Piece* piece, const NeighborCache& neighbours) {
-  auto* state = piece->States.GetState<MatchableState>();
-  if (state->clusterId != 0) return;
-  state->clusterId = id;
-  const Cell* cell = piece->GetCell();
-  if (!cell) return;
+void ClusterUtility::Recurse(std::int32_t id, const Cell* cell, const NeighborCache& neighbours) {
+  const Candidate& candidate = candidates_[IndexOf(cell)];
+  if (candidate.state->clusterId != 0) return;
+  candidate.state->clusterId = id;
   CoordsOf(id).push_back(cell->coord);
-  auto* colour = piece->States.GetState<ColorableState>();
-  if (!colour) return;
-  for (const Cell* const* n = neighbours.GetNeighbors(cell); *n; ++n) {
-    Piece* next = GetPiece(*n);
-    if (!next || BlocksClusters(next)) continue;
-    auto* nextColour = next->States.GetState<ColorableState>();
-    if (nextColour && nextColour->colors == colour->colors) Recurse(id, next, neighbours);
-  }
+  if (candidate.colour < 0) return;
+  for (const Cell* const* n = neighbours.GetNeighbors(cell); *n; ++n)
+    if (const Candidate& next = candidates_[IndexOf(*n)]; next.state && next.colour == candidate.colour) Recurse(id, *n, neighbours);
 }
 
 namespace {

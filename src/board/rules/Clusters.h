@@ -62,9 +62,17 @@ class ClusterUtility {
   static void FindColourableClusterAnyColour(const Piece* origin, const NeighborCache& neighbours, std::vector<const Piece*>& found);
 
  private:
-  void Recurse(std::int32_t id, Piece* piece, const NeighborCache& neighbours);
+  // A piece that can match, by the index of its cell.
+  struct Candidate {
+    MatchableState* state = nullptr;
+    std::int32_t colour = -1;  // -1: none, not even "no colour"
+  };
+  std::size_t IndexOf(const Cell* cell) const { return static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_); }
+  void Recurse(std::int32_t id, const Cell* cell, const NeighborCache& neighbours);
   std::vector<Coord>& CoordsOf(std::int32_t id);
 
+  std::vector<Candidate> candidates_;
+  std::int32_t columns_ = 0;
   std::vector<Cluster> clusters_;
   std::vector<std::int32_t> placeOf_;  // by id, -1 for none
 };

@@ -86,7 +86,7 @@ const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& clust
   };
   for (const MergeFormation& formation : formations) {
     // Every further placement is cleared too, of this shape and of those that may come second.
-    if (best && !formation.canBeRemovedAsSecondaryFormation) continue;
+    if (cluster.size() <= formation.coords.size() || (best && !formation.canBeRemovedAsSecondaryFormation)) continue;
     for (const std::vector<Coord>& offsets : formation.rotations)
       for (Coord anchor : cluster) {
         if (!set.hasAll(offsets, anchor)) continue;

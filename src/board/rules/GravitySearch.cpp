@@ -43,36 +43,37 @@ bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool al
   const Cell* cell = piece->GetCell();
   if (!cell) return target = Coord::Zero, false;
   target = cell->coord;
-  if (const Cell* below = TryFallDown(cell)) return target = below->coord, true;
-  Coord down = direction_.Direction();
-  if (!allowSideways || !(DirectionOf(cell, direction_) == down)) return false;
+  Coord down = DirectionOf(cell, direction_);
+  if (const Cell* below = TryFallDown(cell, down)) return target = below->coord, true;
+  if (!allowSideways || !(down == direction_.Direction())) return false;
+
+  const Cell *left = cells_.GetAll(cell->coord + down + Coord::Left), *right = cells_.GetAll(cell->coord + down + Coord::Right);
+  auto isEmpty = [](const Cell* side) { return side && !side->HasPieceInMainLayer(); };
+  if (!isEmpty(left) && !isEmpty(right)) return false;
   const Cell* below = cells_.GetAll(cell->coord + down);
   if (below && below->HasPieceInMainLayer() && filter_.CanCellBeUsedForGravity(below) &&
       below->GetPiece()->Busyness.Get<GravityBusyState>())
     return false;  // the column below has yet to settle
+  auto canSlideInto = [&](const Cell* side) {
+    return isEmpty(side) && diagonal_.CanFallDiagonallyIntoCell(side, cell) && !side->IsDisabled();
+  };
   auto known = std::find(leftNext_.begin(), leftNext_.end(), cell);
-  bool left = known != leftNext_.end();
-  const Cell* side = TryFallDiagonally(cell, left);
-  if (!side || side->IsDisabled()) side = TryFallDiagonally(cell, !left);
-  if (!side || side->IsDisabled()) return false;
-  if (left)
+  bool leftFirst = known != leftNext_.end();
+  const Cell *first = leftFirst ? left : right, *second = leftFirst ? right : left;
+  const Cell* side = canSlideInto(first) ? first : canSlideInto(second) ? second : nullptr;
+  if (!side) return false;
+  if (leftFirst)
     leftNext_.erase(known);
   else
     leftNext_.push_back(cell);
   return target = side->coord, true;
 }
 
-Cell* GravityDestinationSearcher::TryFallDown(const Cell* from) const {
+Cell* GravityDestinationSearcher::TryFallDown(const Cell* from, Coord down) const {
   if (from->Traits.Has<CellTraitBlockDownwardsGravity>()) return nullptr;
-  Coord down = DirectionOf(from, direction_);
   Cell* below = cells_.GetAll(from->coord + down);
   if (!below) below = cells_.FindNextCell(from, down, OnlyEnabledCells);  // over a hole
   return GravityUtility::CanFallIntoCell(below, filter_) ? below : nullptr;
-}
-
-Cell* GravityDestinationSearcher::TryFallDiagonally(const Cell* from, bool left) const {
-  Cell* side = cells_.GetAll(from->coord + Coord(left ? -1 : 1, DirectionOf(from, direction_).y));
-  return side && diagonal_.CanFallDiagonallyIntoCell(side, from) ? side : nullptr;
 }
 
 bool GravityDestinationSearcher::TryFindNextCells(const Cell* from, std::vector<Cell*>& next) const {

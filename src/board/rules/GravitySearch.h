@@ -44,8 +44,7 @@ class GravityDestinationSearcher {
 
  protected:
   bool TryFindDestinationStepOne(Piece* piece, bool allowSideways, Coord& target);
-  Cell* TryFallDown(const Cell* from) const;
-  Cell* TryFallDiagonally(const Cell* from, bool left) const;
+  Cell* TryFallDown(const Cell* from, Coord down) const;
 
   Cells& cells_;
   TimedCellGravityBlocks& blocks_;

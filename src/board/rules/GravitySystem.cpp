@@ -29,7 +29,7 @@ void GravitySystem::Tick() {
   if (changes != quietSince_) {
     detector_->DetectFalls(GravityPriority::Normal);
     detector_->DetectFalls(GravityPriority::Low);
-    if (gameBoard_.Cells.Changes == changes && !AnyFalling()) quietSince_ = changes;
+    if (gameBoard_.Cells.Changes == changes) quietSince_ = changes;
   }
   fallLogic_->Tick();
   blocks_->Tick();

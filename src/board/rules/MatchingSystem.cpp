@@ -30,17 +30,22 @@ void MatchingSystem::Start() {
 void MatchingSystem::RemoveIgnoreClusterCondition(const IgnoreClusterPieceCondition* condition) {
   auto at = std::find(ignore_.begin(), ignore_.end(), condition);
   if (at != ignore_.end()) ignore_.erase(at);
+  isDirty_ |= waiting_;
 }
 
 void MatchingSystem::Tick() {
+  // A cluster that waits for one of its pieces can go on only after a change.
+  if (waiting_ && gameBoard_.Cells.Changes != waitingSince_) isDirty_ = true;
   if (std::exchange(isDirty_, false)) {
+    waiting_ = false;
+    waitingSince_ = gameBoard_.Cells.Changes;
     clusters_.UpdateClusterInformation(gameBoard_.Cells, *neighbours_, ignore_);
     std::vector<Coord> toClear;
     for (const ClusterUtility::Cluster& cluster : clusters_.ClustersPerGroup()) {
       const MergeFormation* formation = FormationChecking::FindBestFormationInCluster(cluster.coords, settings_.formations, toClear);
       if (!formation) continue;
       if (IsClusterBusy(toClear)) {
-        isDirty_ = true;
+        waiting_ = true;
         continue;
       }
       WillClearCluster(toClear);

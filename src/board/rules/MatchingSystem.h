@@ -44,7 +44,10 @@ class MatchingSystem final : public ISystem, public ITickableSystem {
   void Start() override;
   void Tick() override;
 
-  void AddIgnoreClusterCondition(const IgnoreClusterPieceCondition* condition) { ignore_.push_back(condition); }
+  void AddIgnoreClusterCondition(const IgnoreClusterPieceCondition* condition) {
+    ignore_.push_back(condition);
+    isDirty_ |= waiting_;
+  }
   void RemoveIgnoreClusterCondition(const IgnoreClusterPieceCondition* condition);
 
   engine::Event<std::vector<Coord>&> WillClearCluster;  // handlers may take cells out
@@ -70,6 +73,8 @@ class MatchingSystem final : public ISystem, public ITickableSystem {
   std::vector<const IgnoreClusterPieceCondition*> ignore_;
   std::int32_t clearedClusterId_ = 0;
   bool isDirty_ = true;
+  bool waiting_ = false;  // a cluster has a busy piece
+  std::uint64_t waitingSince_ = 0;
 };
 
 }  // namespace DunmereGameBoard

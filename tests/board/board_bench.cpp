@@ -1,0 +1,102 @@
+#include <benchmark/benchmark.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <new>
+
+#include "board/factory/GameBoardFactory.h"
+#include "board/levels/LevelRecording.h"
+#include "engine/core/Environment.h"
+#include "support/LevelPlay.h"
+
+using namespace DunmereGameBoard;
+
+namespace {
+std::atomic<std::int64_t> allocations = 0;
+}
+void* operator new(std::size_t size) {
+  allocations.fetch_add(1, std::memory_order_relaxed);
+  if (void* memory = std::malloc(size ? size : 1)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+namespace {
+
+constexpr std::int32_t seed = 7;
+
+// A full board with all rules and a goal that no one reaches in 25 moves.
+std::shared_ptr<const LevelData> Document() {
+  auto level = std::make_shared<LevelData>(*play::document(20));
+  auto basic = std::make_shared<LevelBasicData>();
+  basic->Moves = 25;
+  level->SetData(basic);
+  auto goals = std::make_shared<LevelGoals>();
+  goals->Goals.emplace_back().PieceId = "n";
+  goals->Goals[0].PieceGoal = 9999, goals->Goals[0].Colors = MatchColors::Red;
+  level->SetData(goals);
+  return level;
+}
+
+struct Stage {
+  explicit Stage(const std::shared_ptr<const LevelData>& document)
+      : moves(25), board(CollectGoalGameBoardFactory().CreateGameBoard(seed, *document, moves)) {
+    board->LoadBoard(document);
+    board->Start();
+  }
+  void Tick() {
+    ++engine::environment().frameNumber;
+    board->Tick();
+  }
+  MovesTracker moves;
+  std::unique_ptr<GameBoard> board;
+};
+
+void Quiet(engine::Environment& environment) {
+  environment.log = [](auto, auto, auto) {};
+}
+
+void QuietTick(benchmark::State& state) {
+  Quiet(engine::environment());
+  Stage stage(Document());
+  for (int i = 0; i < 600; ++i) stage.Tick();
+  std::int64_t before = allocations;
+  for (auto _ : state) stage.Tick();
+  state.counters["allocations"] = benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(QuietTick);
+
+void LoadLevel(benchmark::State& state) {
+  Quiet(engine::environment());
+  auto document = Document();
+  for (auto _ : state) Stage stage(document);
+}
+BENCHMARK(LoadLevel)->Unit(benchmark::kMicrosecond);
+
+// 25 random valid moves, each after the board has settled.
+void WholeLevel(benchmark::State& state) {
+  Quiet(engine::environment());
+  auto document = Document();
+  play::Result played = play::level(document, seed, play::Player::Random);
+  if (!played.ended || !played.faults.empty()) return state.SkipWithError(played.faults.c_str());
+  std::int64_t before = allocations;
+  for (auto _ : state) {
+    Stage stage(document);
+    int tick = 0;
+    for (const auto& [at, move] : played.moves) {
+      while (tick < at) stage.Tick(), ++tick;
+      TryMakeMove(*stage.board, move);
+    }
+    while (tick++ < played.ticks) stage.Tick();
+    if (stage.moves.CurrentMoves() != 0) return state.SkipWithError("the moves did not fit");
+  }
+  state.SetItemsProcessed(state.iterations());
+  using benchmark::Counter;
+  state.counters["ticks"] = static_cast<double>(played.ticks);
+  state.counters["per tick"] = Counter(static_cast<double>(state.iterations()) * played.ticks, Counter::kIsRate | Counter::kInvert);
+  state.counters["allocations"] = Counter(static_cast<double>(allocations - before), Counter::kAvgIterations);
+}
+BENCHMARK(WholeLevel)->Unit(benchmark::kMillisecond);
+
+}  // namespace
