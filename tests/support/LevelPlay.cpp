@@ -20,7 +20,6 @@ std::vector<Move> validMoves(GameBoard& board) {
   const auto& formations = SettingsOf<FormationSettings>(board).formations;
   auto& goals = *board.GetSystem<IGoalsTracker>();
   NeighborCache neighbours(board, OnlyEnabledCells);
-  neighbours.Build();
   std::vector<Move> moves;
   board.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     for (Coord side : {Coord::Right, Coord::Up}) {

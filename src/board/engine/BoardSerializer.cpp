@@ -28,7 +28,8 @@ bool IsSaved(const RuntimeState& state) { return !JsonTypeId(typeid(state)).empt
 }  // namespace
 
 void DeserializeIntoBoard(Pieces& pieces, const BoardData& data, const InitialiseNewPieceHandler& customInitialization) {
-  if (data.Width < 0 || data.Height < 0 || data.Width > LargestSide || data.Height > LargestSide)
+  if (data.Width < 0 || data.Height < 0 || data.Width > LargestSide || data.Height > LargestSide ||
+      data.Width * data.Height > LargestArea)
     throw engine::Error("Cannot Deserialize Game Board. BoardData invalid");
   Cells& cells = pieces.Cells;
   cells.Resize(data.Width, data.Height);

@@ -9,7 +9,7 @@ namespace BoardEngine::BoardSerializer {
 using InitialiseNewPieceHandler = Pieces::InitialiseNewPieceHandler;
 
 // Boards are tall when they scroll, but no document may ask for more than this.
-inline constexpr std::int32_t LargestSide = 1000;
+inline constexpr std::int32_t LargestSide = 1000, LargestArea = 10'000;
 
 void DeserializeIntoBoard(Pieces& pieces, const BoardData& data, const InitialiseNewPieceHandler& customInitialization = nullptr);
 void DeserializePiecesIntoBoard(Pieces& pieces, const std::vector<PieceData>& data,

@@ -57,6 +57,7 @@ void BoardInput::HandleInput(const SwapInputInfo& info, bool forceInput) {
 }
 
 bool BoardInput::Tap(Coord at) {
+  engine::logInfo(fmt::format("Click {0}", at.ToString()));
   Cell* cell = gameBoard_.Cells.Get(at, OnlyEnabledCells);
   if (!cell) return false;
   bool valid = false;
@@ -67,6 +68,7 @@ bool BoardInput::Tap(Coord at) {
 }
 
 bool BoardInput::Swap(Coord a, Coord b) {
+  engine::logInfo(fmt::format("Swap {0} -> {1}", a.ToString(), b.ToString()));
   Cell *from = gameBoard_.Cells.Get(a, OnlyEnabledCells), *to = gameBoard_.Cells.Get(b, OnlyEnabledCells);
   Piece* first = from && to ? from->GetPiece() : nullptr;
   if (!first) return false;

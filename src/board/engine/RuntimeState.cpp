@@ -1,6 +1,5 @@
 #include "board/engine/RuntimeState.h"
 
-#include <algorithm>
 #include <atomic>
 
 namespace BoardEngine {
@@ -20,30 +19,30 @@ std::uint8_t nextStateClass() {
 RuntimeState* PieceStateCollection::AddState(RuntimeState* state) {
   state->Initialized(owner_);
   states_.push_back(state);
-  has_ |= 1ull << state->stateClass;
+  Index();
   return state;
 }
 
 void PieceStateCollection::OverwriteState(RuntimeState* state) {
-  for (RuntimeState*& s : states_)
-    if (s->stateClass == state->stateClass) {
-      state->Initialized(owner_);
-      s = state;
-      return;
-    }
-  AddState(state);
-}
-
-RuntimeState* PieceStateCollection::Get(std::uint8_t stateClass) const {
-  for (RuntimeState* s : states_)
-    if (s->stateClass == stateClass) return s;
-  return nullptr;
+  if (!(has_ >> state->stateClass & 1)) {
+    AddState(state);
+    return;
+  }
+  state->Initialized(owner_);
+  states_[first_[state->stateClass]] = state;
 }
 
 void PieceStateCollection::Remove(std::uint8_t stateClass) {
-  auto is = [stateClass](RuntimeState* s) { return s->stateClass == stateClass; };
-  states_.erase(std::find_if(states_.begin(), states_.end(), is));
-  if (std::none_of(states_.begin(), states_.end(), is)) has_ &= ~(1ull << stateClass);
+  states_.erase(states_.begin() + first_[stateClass]);
+  Index();
+}
+
+void PieceStateCollection::Index() {
+  has_ = 0;
+  for (std::size_t i = states_.size(); i-- > 0;) {
+    has_ |= 1ull << states_[i]->stateClass;
+    first_[states_[i]->stateClass] = static_cast<std::uint16_t>(i);
+  }
 }
 
 }  // namespace BoardEngine

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -68,7 +69,7 @@ class PieceStateCollection {
   }
   template <class T>
   T* GetState() const {
-    return HasState<T>() ? static_cast<T*>(Get(T::Class())) : nullptr;
+    return HasState<T>() ? static_cast<T*>(states_[first_[T::Class()]]) : nullptr;
   }
   template <class T>
   T* GetStateImplementing() const {
@@ -95,11 +96,13 @@ class PieceStateCollection {
   const std::vector<RuntimeState*>& IterateStates() const { return states_; }
 
  private:
-  RuntimeState* Get(std::uint8_t stateClass) const;
   void Remove(std::uint8_t stateClass);
+  void Index();
 
   std::vector<RuntimeState*> states_;
-  std::uint64_t has_ = 0;  // one bit for each class: matching asks every piece on every tick
+  // Rules ask every piece on every tick: a bit for each class, and where its first state stands.
+  std::uint64_t has_ = 0;
+  std::array<std::uint16_t, 64> first_;
   Piece* owner_;
   BoardRegion& region_;
 };

@@ -31,7 +31,6 @@ bool TryMakeMove(GameBoard& board, const SwapInputInfo& info) {
       return true;
     case FormationChecking::SwapType::Normal: {
       NeighborCache neighbours(board, OnlyEnabledCells);
-      neighbours.Build();
       if (!FormationChecking::WillSwapMakeMatch(info.From, info.To, board.Cells, SettingsOf<FormationSettings>(board).formations, neighbours))
         return false;
       board.Input.HandleInput(info, true);

@@ -76,7 +76,7 @@ void MagicTargets::GravityPieceWasForceStopped(GravityBusyState* state) {
   if (at == stopping_.end()) return;
   Piece* piece = at->piece;
   stopping_.erase(at);
-  gravityLocks_.LockPiece(piece);
+  gravityLocks_->LockPiece(piece);
   gravityReadyTargets_.push_back(piece);
 }
 
@@ -100,7 +100,7 @@ std::vector<Piece*> MagicTargets::FindNewTargets() {
   if (!gravityReadyTargets_.empty()) {
     found = std::exchange(gravityReadyTargets_, {});
     foundTargets_.insert(found.begin(), found.end());
-    gravityLocks_.ReleaseAllLockedPieces();
+    gravityLocks_->ReleaseAllLockedPieces();
   }
   if (!AllowSearchingForNewTargets) {
     for (Piece* piece : std::exchange(preFoundGravityTargets, {})) {
@@ -231,16 +231,17 @@ bool UpdateTimedDelayedSwaps(const ActivatedMagicState& state, std::vector<float
 }  // namespace
 
 Step AttackAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions, const ITargetSelector& selector, IRandom* random) {
-  MagicTargets targets(selector, magic.idToTarget, ColorableState::TryGetColour(piece), random, HitOrder::Unsorted);
+  MagicTargets targets(piece->Board(), selector, magic.idToTarget, ColorableState::TryGetColour(piece), random, HitOrder::Unsorted);
   ActivatedMagicState* state = Activate(piece, coord, magic);
   co_yield Search(state, &targets, &magic, nullptr, [&](bool onlyFalling) { UpdateTargets(*state, targets, actions, onlyFalling); });
+  targets.Release();
   for (Piece* target : std::vector(state->targets))
     if (target->GetCell()) actions.attack(target);
 }
 
 Step SwapAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions, const ITargetSelector& selector,
                     HitOrder hitOrder, IRandom* random) {
-  MagicTargets targets(selector, magic.idToTarget, ColorableState::TryGetColour(piece), random, hitOrder);
+  MagicTargets targets(piece->Board(), selector, magic.idToTarget, ColorableState::TryGetColour(piece), random, hitOrder);
   ActivatedMagicState* state = Activate(piece, coord, magic);
   std::vector<float> countdowns;
   co_yield Search(
@@ -248,6 +249,7 @@ Step SwapAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actio
       [&](bool onlyFalling) { UpdateSwapTargets(*state, targets, actions, magic.maxDelayBetweenTargets, onlyFalling); });
   for (float safety = 1; safety > 0 && UpdateTimedDelayedSwaps(*state, countdowns, actions.swap); safety -= BoardTime::DeltaTime())
     co_yield nullptr;
+  targets.Release();
   for (Piece* target : std::vector(state->attachmentTargets)) actions.attack(target);
 }
 
@@ -271,7 +273,7 @@ Step Magic::DeathSequence(Piece* piece) const {
   MatchColors color = ChooseColor(piece, *this, picker);
   picker.LockColor(color);
   TargetSelectorOfColor selector(board);
-  PieceLocks locks;
+  PieceLocks& locks = *board.Make<PieceLocks>();
   AttackScope* scope = board.GetSystem<AttackSystem>()->CreateAttackScope(color);
   auto hit = [&](Piece* target) {
     if (Piece* attachment = AttachmentOn(target)) return scope->DirectHit(attachment, attachment->GetCell()->coord, HitType::Power, piece);
@@ -392,7 +394,8 @@ MagicColorPickerSystem::MagicColorPickerSystem(Pieces& pieces, const PieceDefini
       break;
     }
   for (MatchColors color : MatchColorsUtility::AllColors())
-    colors_.push_back({color, 0, false, IgnoreClusterPieceCondition([color](const Piece* p) { return ShouldIgnoreClusterPiece(p, color); })});
+    if (color != MatchColors::None)
+      colors_.push_back({color, 0, false, IgnoreClusterPieceCondition([color](const Piece* p) { return ShouldIgnoreClusterPiece(p, color); })});
   pieces.PieceAdded.add([this](Piece* piece) {
     if (initialized_) Count(piece, 1);
   });

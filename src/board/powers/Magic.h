@@ -104,14 +104,15 @@ enum class HitOrder : std::int32_t { Unsorted = 0, TopToBottom = 1 };
 // Which pieces one activation has found, and which falling ones it waits for.
 class MagicTargets {
  public:
-  MagicTargets(const ITargetSelector& selector, std::string idToTarget, MatchColors colors, IRandom* shuffleRandom,
-               MagicUtility::HitOrder hitOrder)
-      : selector_(selector), idToTarget_(std::move(idToTarget)), colors_(colors), random_(shuffleRandom), hitOrder_(hitOrder) {}
+  MagicTargets(GameBoardBase& board, const ITargetSelector& selector, std::string idToTarget, MatchColors colors,
+               IRandom* shuffleRandom, MagicUtility::HitOrder hitOrder)
+      : gravityLocks_(board.Make<PieceLocks>()), selector_(selector), idToTarget_(std::move(idToTarget)), colors_(colors), random_(shuffleRandom), hitOrder_(hitOrder) {}
   MagicTargets(const MagicTargets&) = delete;
 
   void PreFindNewGravityTargets();
   std::vector<Piece*> FindNewTargets();
   bool IsWaitingForTargets();
+  void Release() { gravityLocks_->ReleaseAllLockedPieces(); }
   static void SortHits(std::vector<Piece*>& pieces, MagicUtility::HitOrder hitOrder);
 
   std::vector<Piece*> preFoundGravityTargets;
@@ -127,12 +128,12 @@ class MagicTargets {
   void Follow(Piece* piece, GravityBusyState* state);
   void GravityPieceWasForceStopped(GravityBusyState* state);
 
+  PieceLocks* gravityLocks_;
   const ITargetSelector& selector_;
   std::string idToTarget_;
   MatchColors colors_;
   IRandom* random_;
   MagicUtility::HitOrder hitOrder_;
-  PieceLocks gravityLocks_;
   std::set<const Piece*> foundTargets_;
   std::vector<Stopping> stopping_;
   std::vector<Piece*> gravityReadyTargets_;

@@ -46,7 +46,6 @@ class PowerTargetEvaluation final : public ISystem, public ITickableSystem {
   struct Attacker {
     Piece* piece;
     std::vector<Candidate> candidates;  // of its last full search, best first
-    bool searched = false;
     PowerTarget current;
   };
   Attacker& AttackerOf(Piece* piece);

@@ -16,17 +16,6 @@ TYPE(ColorGroupState, JsonId{"RandomColorGroupState"})
 
 namespace {
 
-std::size_t PickByWeight(const std::vector<const ColorGroupEntry*>& entries, IRandom& random) {
-  std::int32_t sum = 0;
-  for (const ColorGroupEntry* e : entries) sum += e->Weight;
-  std::int32_t drawn = random.Range(0, sum + 1);
-  for (std::size_t i = 0; i < entries.size(); ++i) {
-    if (entries[i]->Weight >= drawn) return i;
-    drawn -= entries[i]->Weight;
-  }
-  return entries.size() - 1;
-}
-
 std::vector<const ColorGroupEntry*> EntriesOf(const ColorGroup& group) {
   std::vector<const ColorGroupEntry*> entries;
   for (const ColorGroupEntry& e : group.Entries) entries.push_back(&e);
@@ -40,10 +29,10 @@ class RandomColorGroupRule final : public IColorGroupRule {
   std::vector<MatchColors> GetOrderedPool() override {
     std::vector<MatchColors> pool;
     for (auto left = EntriesOf(group_); !left.empty();) {
-      std::size_t picked = PickByWeight(left, random_);
-      for (const auto& state : left[picked]->PieceStates)
+      const ColorGroupEntry* picked = PickByWeight(left, random_);
+      for (const auto& state : picked->PieceStates)
         if (state && state->stateClass == ColorableState::Class()) pool.push_back(static_cast<const ColorableState&>(*state).colors);
-      left.erase(left.begin() + static_cast<std::ptrdiff_t>(picked));
+      std::erase(left, picked);
     }
     return pool;
   }
@@ -62,7 +51,7 @@ class SameRandomColorGroupRule final : public IColorGroupRule {
       engine::logError("A colour group of the level has no colours");
       return;
     }
-    if (auto* colour = FindState<ColorableState>(entries[PickByWeight(entries, random)]->PieceStates)) pool_ = {colour->colors};
+    if (auto* colour = FindState<ColorableState>(PickByWeight(entries, random)->PieceStates)) pool_ = {colour->colors};
   }
   std::vector<MatchColors> GetOrderedPool() override { return pool_; }
 

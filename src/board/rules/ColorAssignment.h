@@ -15,7 +15,6 @@ struct ColorGroupEntry {
   std::vector<std::shared_ptr<RuntimeState>> PieceStates;
   std::int32_t Weight = 1;
   void fields(engine::Fields& f) { f("pid", PieceId), f("sd", PieceStates), f("wt", Weight); }
-  void PostDeserialize() { Weight = WeightInBounds(Weight); }
 };
 struct ColorGroup {
   std::vector<ColorGroupEntry> Entries;

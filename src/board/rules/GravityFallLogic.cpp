@@ -40,7 +40,7 @@ void GravityFallLogic::Tick() {
   if (falls_.empty()) return;
   for (Cell* cell : sortedCells_) {
     Piece* piece = cell->GetPiece();
-    if (!piece || piece->GetCell() != cell) continue;
+    if (!piece || !piece->IsBusy() || piece->GetCell() != cell) continue;
     auto* state = piece->States.GetState<GravityState>();
     if (state && state->fall) StepFall(state->fall);
   }
@@ -66,7 +66,7 @@ void GravityFallLogic::StepFall(Fall* fall) {
     bool found = searcher_.TryFindDestination(piece, !gravity || gravity->allowDiagonal, next);
     if (!found || state.forceStopAtNextCoord) {
       if (found) piece->SetCell(CellFor(piece, state.destination));
-      return Land(fall);
+      return Land(fall, found);
     }
     state.currentPositionNormalized -= 1;
     if (Cell* cell = piece->GetCell()) state.comingFrom = cell->coord;
@@ -77,11 +77,12 @@ void GravityFallLogic::StepFall(Fall* fall) {
   }
 }
 
-void GravityFallLogic::Land(Fall* fall) {
+// Stopped on its way, or at an end that it would have come to anyway: only that is a landing for others.
+void GravityFallLogic::Land(Fall* fall, bool stopped) {
   Piece* piece = fall->piece;
   GravityBusyState* state = fall->state;
   piece->States.GetState<GravityState>()->LandingFrame = engine::environment().frameNumber;
-  if (!state->forceStopAtNextCoord) PieceLanded(piece);
+  if (!stopped) PieceLanded(piece);
   if (piece->Busyness.Get<GravityBusyState>() == state) piece->Busyness.Clear<GravityBusyState>();
   if (state->forceStopAtNextCoord) state->WasForceStopped(state);
   auto* gravity = piece->States.GetState<GravityState>();

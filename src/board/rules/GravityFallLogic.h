@@ -44,7 +44,7 @@ class GravityFallLogic final {
  private:
   void StepFall(Fall* fall);
   Cell* CellFor(const Piece* piece, Coord at) const;
-  void Land(Fall* fall);
+  void Land(Fall* fall, bool stopped);
   void Drop(Piece* piece);
 
   GameBoardBase& board_;

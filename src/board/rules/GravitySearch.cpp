@@ -112,11 +112,14 @@ bool GravityFallDetector::PieceCanFall(const Piece* piece) const {
 }
 
 void GravityFallDetector::DetectFalls(GravityPriority priority) {
+  if (priority == GravityPriority::Low && !anyLow_) return;
+  anyLow_ = false;
   for (Cell* cell : SortedCells) {
     Piece* piece = cell->GetPiece();
-    if (!piece) continue;
-    auto* gravity = piece->GetComponent<Gravity>();
-    if (gravity && gravity->priority == priority && PieceCanFall(piece)) DetectFall(piece);
+    auto* gravity = piece ? piece->GetComponent<Gravity>() : nullptr;
+    if (!gravity) continue;
+    anyLow_ |= gravity->priority == GravityPriority::Low;
+    if (gravity->priority == priority && PieceCanFall(piece)) DetectFall(piece);
   }
 }
 

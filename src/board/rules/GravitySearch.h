@@ -88,6 +88,9 @@ class GravityFallDetector {
   GravityFallLogic& fallLogic_;
   const GravityBlockerTracker& blockers_;
   const IGravityDirection& direction_;
+
+ private:
+  bool anyLow_ = true;  // most boards have no piece of low priority
 };
 
 namespace GravityCellSorter {

@@ -20,7 +20,8 @@ void GravitySystem::Build() {
   fallLogic_ = gameBoard_.Make<GravityFallLogic>(gameBoard_, sorted, *blocks_, *searcher, settings_);
   fallLogic_->PieceLanded.add([this](Piece* piece) { PieceLanded(piece); });
   detector_ = CreateGravityFallDetector(sorted, *searcher, *fallLogic_, *blockers_);
-  cells.Iterate(OnlyEnabledCells, [&](Cell* cell) { cell->Traits.Add(gameBoard_.Make<GravityInfo>(direction_.Direction())); });
+  auto* direction = gameBoard_.Make<GravityInfo>(direction_.Direction());
+  cells.Iterate(OnlyEnabledCells, [direction](Cell* cell) { cell->Traits.Add(direction); });
   ++cells.Changes;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "board/engine/LevelData.h"
@@ -21,8 +22,19 @@ const T* FindState(const std::vector<std::shared_ptr<RuntimeState>>& states) {
   return nullptr;
 }
 
-// Weights are summed and drawn from: a document can't make them overflow.
-inline std::int32_t WeightInBounds(std::int32_t weight) { return std::clamp(weight, 0, 1000000); }
+// One of the entries, by their weights; the first has one draw more than its weight. None of an empty list.
+template <class T>
+const T* PickByWeight(const std::vector<const T*>& entries, IRandom& random) {
+  auto weight = [](const T* entry) { return std::int64_t{std::max(entry->Weight, 0)}; };
+  std::int64_t sum = 0;
+  for (const T* entry : entries) sum += weight(entry);
+  std::int64_t drawn = random.Range(0, static_cast<std::int32_t>(std::min<std::int64_t>(sum + 1, std::numeric_limits<std::int32_t>::max())));
+  for (const T* entry : entries) {
+    if (weight(entry) >= drawn) return entry;
+    drawn -= weight(entry);
+  }
+  return nullptr;
+}
 
 struct SpawnerEntry {
   std::int32_t Weight = 1;       // or how many a once spawner makes
@@ -40,7 +52,6 @@ struct SpawnerEntry {
     f("wt", Weight), f("plc", BoardCap), f("pmc", PerMoveCap), f("mode", Mode), f("pid", PieceId);
     f("dsl", DisabledSpawnLocations), f("sd", PieceStates);
   }
-  void PostDeserialize() { Weight = WeightInBounds(Weight); }
 };
 
 struct Spawner {

@@ -13,8 +13,14 @@ TYPE(PortalExitState)
 PortalSystem::PortalSystem(GameBoard& gameBoard, IGravitySystem& gravitySystem)
     : gameBoard_(gameBoard), gravity_(gravitySystem), random_(*gameBoard.CreateRandom()) {
   gravity_.PieceLanded.add([this](Piece* piece) { OnPieceLanded(piece); });
-  gravity_.AddGravityModifier(this);
   gameBoard.Cells.EnabledCellsChanged.add([this] { portalsMapReady_ = false; });
+}
+
+// Gravity asks its modifiers for every piece: only a board with portals needs this one.
+void PortalSystem::LoadLevelData(const LevelData&) {
+  bool any = false;
+  gameBoard_.Cells.Iterate(AllCells, [&any](const Cell* cell) { return any = IsPortal(cell); });
+  if (any) gravity_.AddGravityModifier(this);
 }
 
 PortalSystem::Link* PortalSystem::FindLink(std::int32_t id) {

@@ -22,10 +22,11 @@ class PortalEntryState final : public State<PortalEntryState>, public IGoalTrack
 class PortalExitState final : public State<PortalExitState>, public IGoalTrackingIgnoreState {};
 
 // Moves falling pieces from source cells to destinations.
-class PortalSystem final : public ISystem, public IGravityModifier {
+class PortalSystem final : public ISystem, public ILevelDataLoadingSystem, public IGravityModifier {
  public:
   PortalSystem(GameBoard& gameBoard, IGravitySystem& gravitySystem);
 
+  void LoadLevelData(const LevelData& levelData) override;
   static bool IsPortal(const Cell* cell) { return cell && cell->Traits.Has<CellTraitPortal>(); }
   bool TryFindDestination(Piece* piece, Coord& destination) override;
   bool TryFindNextCells(const Cell* from, std::vector<Cell*>& next) override;

@@ -97,25 +97,17 @@ class RandomSpawnRule final : public ISpawnRule {
   RandomSpawnRule(const Spawner& spawner, const SpawnSurroundings& around) : spawner_(spawner), around_(around) {}
 
   const SpawnerEntry* GetSpawnerEntryToSpawn(const Cell* at) override {
-    std::int32_t sum = 0;
     eligible_.clear();
     for (const SpawnerEntry& entry : spawner_.Entries)
-      if (IsEligible(entry, at->coord)) {
-        eligible_.push_back(&entry);
-        sum += entry.Weight;
-      }
-    std::int32_t drawn = around_.random.Range(0, sum + 1);
-    for (const SpawnerEntry* entry : eligible_) {
-      if (entry->Weight >= drawn) return entry;
-      drawn -= entry->Weight;
-    }
-    return nullptr;
+      if (IsEligible(entry, at->coord)) eligible_.push_back(&entry);
+    return PickByWeight(eligible_, around_.random);
   }
 
  private:
-  bool IsEligible(const SpawnerEntry& entry, Coord at) const {
+  bool IsEligible(const SpawnerEntry& entry, Coord at) {
+    // An entry can be asked for on every tick; each reason is told once in a row.
     auto skip = [&](const char* reason) {
-      if (engine::environment().log) engine::logInfo(fmt::format("Skip Spawner {}{}", entry.PieceId, reason));
+      if (std::exchange(skipped_[&entry], reason) != reason) engine::logInfo(fmt::format("Skip Spawner {}{}", entry.PieceId, reason));
       return false;
     };
     const auto& disabled = entry.DisabledSpawnLocations;
@@ -141,6 +133,7 @@ class RandomSpawnRule final : public ISpawnRule {
   const Spawner& spawner_;
   SpawnSurroundings around_;
   std::vector<const SpawnerEntry*> eligible_;
+  std::map<const SpawnerEntry*, const char*> skipped_;  // and why, the last time
 };
 
 // Goes once through its list, then does as the first spawner of the level.
