@@ -9,8 +9,8 @@ namespace {
 // A list of levels, about 1 MB.
 const std::string& document() {
   static const std::string text = [] {
-    std::string level = BoardEngine::WriteLevelData(*BoardEngine::ReadLevelData(
-        engine::resources::readFile("assets/streaming/Levels/leveldatabase.assetbundle/Level010.level.json")));
+    std::string level = BoardEngine::WriteLevelData(*BoardEngine::ReadLevelData(engine::resources::readFile(
+        "assets/streaming/Levels/leveldatabase.assetbundle/Level010.level.json")));
     std::string all = "[";
     while (all.size() < (1u << 20)) all += level + ",";
     return all + "]";
@@ -23,6 +23,18 @@ void JsonRead(benchmark::State& state) {
   state.SetBytesProcessed(static_cast<std::int64_t>(state.iterations() * document().size()));
 }
 BENCHMARK(JsonRead);
+
+// What services answer: longer texts, fewer numbers.
+void JsonReadTexts(benchmark::State& state) {
+  std::string text = "[";
+  for (int i = 0; text.size() < (1u << 20); ++i)
+    text += "{\"id\":\"player-" + std::to_string(i) + "\",\"score\":" + std::to_string(i * 37) +
+            ",\"message\":\"Thank you for the lives, see you at the reef tomorrow\"},";
+  text += "]";
+  for (auto _ : state) benchmark::DoNotOptimize(jsonDecode(text));
+  state.SetBytesProcessed(static_cast<std::int64_t>(state.iterations() * text.size()));
+}
+BENCHMARK(JsonReadTexts);
 
 void JsonReadLevels(benchmark::State& state) {
   using Levels = std::vector<std::shared_ptr<BoardEngine::LevelData>>;

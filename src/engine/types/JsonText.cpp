@@ -63,23 +63,23 @@ class Reader {
     switch (peek()) {
       case '{': {
         ++at_;
-        auto table = std::make_shared<Table>();
+        Table table;
         if (take('}')) return table;
         do {
           if (peek() != '"') fail("expected a key");
           std::string key = text();
-          if (table->has(key)) fail(fmt::format("the key \"{}\" stands twice", key));
+          if (table.has(key)) fail(fmt::format("the key \"{}\" stands twice", key));
           expect(':');
-          table->take(std::move(key), value(depth + 1));
+          table.take(std::move(key), value(depth + 1));
         } while (take(','));
         expect('}');
         return table;
       }
       case '[': {
         ++at_;
-        auto list = std::make_shared<List>();
+        List list;
         if (take(']')) return list;
-        do list->push_back(value(depth + 1));
+        do list.push_back(value(depth + 1));
         while (take(','));
         expect(']');
         return list;

@@ -1,32 +1,73 @@
 #include "engine/types/Value.h"
 
-#include <fmt/format.h>
-
+#include <new>
 #include <unordered_map>
 
 namespace engine {
 
-Value::Value(Table v) : data_(std::make_shared<Table>(std::move(v))) {}
-Value::Value(List v) : data_(std::make_shared<List>(std::move(v))) {}
+// What several values refer to.
+template <class T>
+struct Value::Shared {
+  std::atomic<std::int32_t> users = 1;
+  T content;
+  explicit Shared(T v) : content(std::move(v)) {}
+  static void* operator new(std::size_t size) { return takeBlock(size); }
+  static void operator delete(void* p, std::size_t size) { giveBlock(p, size); }
+};
 
+Value::Value(std::string v) : kind_(Kind::Text) {
+  as_.text = new Shared<std::string>(std::move(v));
+}
+Value::Value(Table v) : kind_(Kind::Table) {
+  as_.table = new Shared<Table>(std::move(v));
+}
+Value::Value(List v) : kind_(Kind::List) {
+  as_.list = new Shared<List>(std::move(v));
+}
+
+template <class F>
+void Value::withShared(F call) const {
+  if (kind_ == Kind::Text)
+    call(as_.text);
+  else if (kind_ == Kind::Table)
+    call(as_.table);
+  else if (kind_ == Kind::List)
+    call(as_.list);
+}
+
+void Value::hold() const {
+  withShared([](auto* shared) { shared->users.fetch_add(1, std::memory_order_relaxed); });
+}
+void Value::drop() {
+  withShared([](auto* shared) {
+    if (shared->users.load(std::memory_order_acquire) == 1 ||
+        shared->users.fetch_sub(1, std::memory_order_acq_rel) == 1)
+      delete shared;
+  });
+}
+
+std::string* Value::asText() {
+  if (!isText()) return nullptr;
+  if (as_.text->users.load(std::memory_order_acquire) != 1) *this = Value(as_.text->content);
+  return &as_.text->content;
+}
+const std::string* Value::asText() const {
+  return isText() ? &as_.text->content : nullptr;
+}
 Table* Value::asTable() const {
-  auto* t = std::get_if<std::shared_ptr<Table>>(&data_);
-  return t ? t->get() : nullptr;
+  return isTable() ? &as_.table->content : nullptr;
 }
 List* Value::asList() const {
-  auto* l = std::get_if<std::shared_ptr<List>>(&data_);
-  return l ? l->get() : nullptr;
+  return isList() ? &as_.list->content : nullptr;
 }
-std::shared_ptr<Table> Value::sharedTable() const { return isTable() ? std::get<std::shared_ptr<Table>>(data_) : nullptr; }
-std::shared_ptr<List> Value::sharedList() const { return isList() ? std::get<std::shared_ptr<List>>(data_) : nullptr; }
 
 double Value::number(double otherwise) const {
-  if (auto* d = asDouble()) return *d;
-  if (auto* i = asInteger()) return static_cast<double>(*i);
-  return otherwise;
+  return isDouble() ? as_.number : isInteger() ? static_cast<double>(as_.whole) : otherwise;
 }
 
-std::string Value::text(std::string_view otherwise) const { return asText() ? *asText() : std::string(otherwise); }
+std::string Value::text(std::string_view otherwise) const {
+  return isText() ? as_.text->content : std::string(otherwise);
+}
 
 const Value& Value::operator[](std::string_view key) const {
   static const Value none;
@@ -36,25 +77,20 @@ const Value& Value::operator[](std::string_view key) const {
 }
 
 bool operator==(const Value& a, const Value& b) {
-  if (a.isNumber() && b.isNumber()) {
-    if (a.isInteger() && b.isInteger()) return *a.asInteger() == *b.asInteger();
-    return a.number() == b.number();
+  if (a.isNumber() && b.isNumber())
+    return a.isInteger() && b.isInteger() ? a.as_.whole == b.as_.whole : a.number() == b.number();
+  if (a.kind_ != b.kind_) return false;
+  if (a.isBool()) return a.as_.truth == b.as_.truth;
+  if (a.isText()) return a.as_.text->content == b.as_.text->content;
+  if (a.isList()) return a.as_.list == b.as_.list || a.as_.list->content == b.as_.list->content;
+  if (!a.isTable() || a.as_.table == b.as_.table) return true;
+  const Table &t = a.as_.table->content, &u = b.as_.table->content;
+  if (t.size() != u.size()) return false;
+  for (const auto& [key, value] : t) {
+    const Value* other = u.find(key);
+    if (!other || !(value == *other)) return false;
   }
-  if (const Table* t = a.asTable()) {
-    const Table* u = b.asTable();
-    if (t == u) return true;
-    if (!u || t->size() != u->size()) return false;
-    for (const auto& [key, value] : *t) {
-      const Value* other = u->find(key);
-      if (!other || !(value == *other)) return false;
-    }
-    return true;
-  }
-  if (const List* l = a.asList()) {
-    const List* m = b.asList();
-    return m && (l == m || *l == *m);
-  }
-  return a.data_ == b.data_;
+  return true;
 }
 
 struct Table::Index {
@@ -86,7 +122,8 @@ constexpr std::size_t indexedFrom = 24;
 Value* Table::find(std::string_view key) {
   if (entries_.size() < indexedFrom) {
     for (Entry& e : entries_)
-      if (e.first == key) return &e.second;
+      if (e.first.size() == key.size() && (key.empty() || e.first[0] == key[0]) && e.first == key)
+        return &e.second;
     return nullptr;
   }
   if (!index_) {
@@ -97,7 +134,9 @@ Value* Table::find(std::string_view key) {
   return found == index_->places.end() ? nullptr : &entries_[found->second].second;
 }
 
-Value& Table::set(std::string_view key, Value value) { return take(std::string(key), std::move(value)); }
+Value& Table::set(std::string_view key, Value value) {
+  return take(std::string(key), std::move(value));
+}
 
 Value& Table::take(std::string&& key, Value value) {
   if (Value* old = find(key)) return *old = std::move(value);

@@ -1,65 +1,74 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <variant>
+#include <utility>
 #include <vector>
+
+#include "engine/core/SmallBlocks.h"
 
 namespace engine {
 
 class Table;
 class Value;
-using List = std::vector<Value>;
+using List = std::vector<Value, SmallBlocks<Value>>;
 
 // A free value as JSON knows it. Tables and lists are shared: a copy of a Value refers to the same one.
 class Value {
  public:
   Value() = default;
   Value(std::nullptr_t) {}
-  Value(bool v) : data_(v) {}
-  Value(std::int32_t v) : data_(static_cast<double>(v)) {}
-  Value(std::uint32_t v) : data_(static_cast<double>(v)) {}
-  Value(std::int64_t v) : data_(v) {}
-  Value(float v) : data_(static_cast<double>(v)) {}
-  Value(double v) : data_(v) {}
-  Value(const char* v) : data_(std::string(v)) {}
-  Value(std::string_view v) : data_(std::string(v)) {}
-  Value(std::string v) : data_(std::move(v)) {}
-  Value(std::shared_ptr<Table> v) {
-    if (v) data_ = std::move(v);
-  }
-  Value(std::shared_ptr<List> v) {
-    if (v) data_ = std::move(v);
-  }
+  Value(bool v) : kind_(Kind::Bool) { as_.truth = v; }
+  Value(std::int32_t v) : Value(static_cast<double>(v)) {}
+  Value(std::uint32_t v) : Value(static_cast<double>(v)) {}
+  Value(std::int64_t v) : kind_(Kind::Integer) { as_.whole = v; }
+  Value(float v) : Value(static_cast<double>(v)) {}
+  Value(double v) : kind_(Kind::Double) { as_.number = v; }
+  Value(const char* v) : Value(std::string(v)) {}
+  Value(std::string_view v) : Value(std::string(v)) {}
+  Value(std::string v);
   Value(Table v);
   Value(List v);
+  Value(const Value& o) : as_(o.as_), kind_(o.kind_) {
+    if (kind_ >= Kind::Text) hold();
+  }
+  Value(Value&& o) noexcept : as_(o.as_), kind_(std::exchange(o.kind_, Kind::None)) {}
+  Value& operator=(const Value& o) { return *this = Value(o); }
+  Value& operator=(Value&& o) noexcept {
+    Value old(std::move(*this));
+    as_ = o.as_, kind_ = std::exchange(o.kind_, Kind::None);
+    return *this;
+  }
+  ~Value() {
+    if (kind_ >= Kind::Text) drop();
+  }
 
-  bool isNull() const { return data_.index() == 0; }
-  bool isBool() const { return std::holds_alternative<bool>(data_); }
-  bool isInteger() const { return std::holds_alternative<std::int64_t>(data_); }
-  bool isDouble() const { return std::holds_alternative<double>(data_); }
+  bool isNull() const { return kind_ == Kind::None; }
+  bool isBool() const { return kind_ == Kind::Bool; }
+  bool isInteger() const { return kind_ == Kind::Integer; }
+  bool isDouble() const { return kind_ == Kind::Double; }
   bool isNumber() const { return isInteger() || isDouble(); }
-  bool isText() const { return std::holds_alternative<std::string>(data_); }
-  bool isTable() const { return std::holds_alternative<std::shared_ptr<Table>>(data_); }
-  bool isList() const { return std::holds_alternative<std::shared_ptr<List>>(data_); }
+  bool isText() const { return kind_ == Kind::Text; }
+  bool isTable() const { return kind_ == Kind::Table; }
+  bool isList() const { return kind_ == Kind::List; }
 
   // Null when the value is of another kind.
-  const bool* asBool() const { return std::get_if<bool>(&data_); }
-  const std::int64_t* asInteger() const { return std::get_if<std::int64_t>(&data_); }
-  const double* asDouble() const { return std::get_if<double>(&data_); }
-  const std::string* asText() const { return std::get_if<std::string>(&data_); }
-  std::string* asText() { return std::get_if<std::string>(&data_); }
+  const bool* asBool() const { return isBool() ? &as_.truth : nullptr; }
+  const std::int64_t* asInteger() const { return isInteger() ? &as_.whole : nullptr; }
+  const double* asDouble() const { return isDouble() ? &as_.number : nullptr; }
+  const std::string* asText() const;
+  std::string* asText();  // to change it: copies keep their text
   Table* asTable() const;
   List* asList() const;
-  std::shared_ptr<Table> sharedTable() const;
-  std::shared_ptr<List> sharedList() const;
 
   // The number of either kind, `otherwise` for anything else.
   double number(double otherwise = 0) const;
   std::string text(std::string_view otherwise = {}) const;
-  bool truth(bool otherwise = false) const { return asBool() ? *asBool() : otherwise; }
+  bool truth(bool otherwise = false) const { return isBool() ? as_.truth : otherwise; }
   // The member `key` of a table, null for anything else.
   const Value& operator[](std::string_view key) const;
 
@@ -67,8 +76,23 @@ class Value {
   friend bool operator==(const Value& a, const Value& b);
 
  private:
-  std::variant<std::monostate, bool, std::int64_t, double, std::string, std::shared_ptr<Table>, std::shared_ptr<List>>
-      data_;
+  enum class Kind : std::uint8_t { None, Bool, Integer, Double, Text, Table, List };
+  template <class T>
+  struct Shared;
+  template <class F>
+  void withShared(F call) const;
+  void hold() const;
+  void drop();
+
+  union {
+    bool truth;
+    std::int64_t whole;
+    double number;
+    Shared<std::string>* text;
+    Shared<Table>* table;
+    Shared<List>* list;
+  } as_ = {};
+  Kind kind_ = Kind::None;
 };
 
 // Keys and values in the order in which the keys were first set.
@@ -91,6 +115,7 @@ class Table {
   Value& take(std::string&& key, Value value);  // the same, without copying the key
   bool erase(std::string_view key);
   void clear();
+  void reserve(std::size_t count) { entries_.reserve(count); }
   std::size_t size() const { return entries_.size(); }
   bool empty() const { return entries_.empty(); }
   auto begin() const { return entries_.begin(); }
@@ -100,7 +125,7 @@ class Table {
 
  private:
   struct Index;
-  std::vector<Entry> entries_;
+  std::vector<Entry, SmallBlocks<Entry>> entries_;
   std::unique_ptr<Index> index_;  // only for large tables
 };
 

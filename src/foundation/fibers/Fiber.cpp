@@ -6,35 +6,16 @@
 
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
+#include "engine/core/SmallBlocks.h"
 #include "engine/input/Input.h"
 #include "engine/types/TypeName.h"
 #include "foundation/fibers/FiberCtrl.h"
-
-#if defined(__has_feature)
-#if __has_feature(address_sanitizer)
-#define PLAIN_STEP_MEMORY 1
-#endif
-#endif
 
 namespace Fibers {
 
 // --- steps ----------------------------------------------------------------------------------------------
 
 namespace {
-
-// Steps are made all the time on a busy board: their frames come from per-thread free lists by size.
-#ifndef PLAIN_STEP_MEMORY
-constexpr std::size_t sizeStep = 64, sizeClasses = 32;
-struct FreeFrames {
-  struct Link { Link* next; };
-  Link* first[sizeClasses] = {};
-  ~FreeFrames() {
-    for (Link*& list : first)
-      while (list) ::operator delete(std::exchange(list, list->next));
-  }
-};
-thread_local FreeFrames freeFrames;
-#endif
 
 Step waitLoop(Fiber::Wait wait) {
   while (wait.TimeToWait > 0) {
@@ -52,28 +33,8 @@ Step runnableLoop(std::shared_ptr<IFiberRunnable> runnable) { co_yield runnable;
 
 }  // namespace
 
-void* Step::promise_type::operator new(std::size_t size) {
-#ifndef PLAIN_STEP_MEMORY
-  std::size_t place = (size + sizeStep - 1) / sizeStep;
-  if (place < sizeClasses) {
-    if (auto*& list = freeFrames.first[place]) return std::exchange(list, list->next);
-    return ::operator new(place * sizeStep);
-  }
-#endif
-  return ::operator new(size);
-}
-
-void Step::promise_type::operator delete(void* memory, std::size_t size) {
-#ifndef PLAIN_STEP_MEMORY
-  std::size_t place = (size + sizeStep - 1) / sizeStep;
-  if (place < sizeClasses) {
-    auto* link = static_cast<FreeFrames::Link*>(memory);
-    link->next = std::exchange(freeFrames.first[place], link);
-    return;
-  }
-#endif
-  ::operator delete(memory);
-}
+void* Step::promise_type::operator new(std::size_t size) { return engine::takeBlock(size); }
+void Step::promise_type::operator delete(void* memory, std::size_t size) { engine::giveBlock(memory, size); }
 
 bool Step::advance() const {
   if (!frame_) throw engine::NullReferenceError("A fiber state without a step was advanced");

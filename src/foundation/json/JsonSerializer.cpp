@@ -92,9 +92,9 @@ class Writer final : public engine::Fields {
   const std::type_info& owner_;
 };
 
-std::shared_ptr<Table> encodeFields(void* record, const ValueType& type, std::shared_ptr<Table> table) {
+Value encodeFields(void* record, const ValueType& type, Table table) {
   if (type.beforeWrite) type.beforeWrite(record);
-  Writer writer(*table, *type.info);
+  Writer writer(table, *type.info);
   type.fields(record, writer);
   return table;
 }
@@ -105,7 +105,7 @@ Value encodeOwned(const void* value, const ValueType& type, bool within) {
   void* object = type.get(value, runtime);
   if (!object) return {};
   const std::type_info& declared = *type.declared();
-  auto table = std::make_shared<Table>();
+  Table table;
   if (*runtime != declared) {
     const std::string *id = idOf(*runtime), *declaredId = idOf(declared);
     if (const TypeEntry* entry = engine::types::find(*runtime);
@@ -114,7 +114,7 @@ Value encodeOwned(const void* value, const ValueType& type, bool within) {
           "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation "
           "attribute! This "
           "will break during deserialization.");
-    if ((id ? *id : "") != (declaredId ? *declaredId : "")) table->set("_type_", id ? Value(*id) : Value());
+    if ((id ? *id : "") != (declaredId ? *declaredId : "")) table.set("_type_", id ? Value(*id) : Value());
   }
   return encodeFields(object, recordOf(*runtime, type.element ? &type.element() : nullptr), std::move(table));
 }
@@ -330,15 +330,15 @@ Value EncodeValue(const void* value, const ValueType& type) {
     case Kind::Free:
       return *static_cast<const Value*>(value);
     case Kind::Record:
-      return encodeFields(v, type, std::make_shared<Table>());
+      return encodeFields(v, type, Table());
     case Kind::List: {
-      auto list = std::make_shared<List>();
-      type.each(v, [&](std::string_view, void* e) { list->push_back(encodeElement(e, type.element())); });
+      List list;
+      type.each(v, [&](std::string_view, void* e) { list.push_back(encodeElement(e, type.element())); });
       return list;
     }
     case Kind::Map: {
-      auto table = std::make_shared<Table>();
-      type.each(v, [&](std::string_view key, void* e) { table->set(key, encodeElement(e, type.element())); });
+      Table table;
+      type.each(v, [&](std::string_view key, void* e) { table.set(key, encodeElement(e, type.element())); });
       return table;
     }
     case Kind::Optional: {
@@ -363,8 +363,8 @@ void DecodeOwnValue(void* value, const ValueType& type, const Value& from) {
 }
 
 Value EncodeRecord(void* record, const std::type_info& runtime, const ValueType* declared, bool withId) {
-  auto table = std::make_shared<Table>();
-  if (const std::string* id = withId ? idOf(runtime) : nullptr) table->set("_type_", *id);
+  Table table;
+  if (const std::string* id = withId ? idOf(runtime) : nullptr) table.set("_type_", *id);
   return encodeFields(record, recordOf(runtime, declared), std::move(table));
 }
 

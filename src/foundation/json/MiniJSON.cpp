@@ -2,9 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "engine/core/Errors.h"
 #include "engine/types/JsonText.h"
@@ -22,6 +25,31 @@ thread_local LastRead lastRead;
 // Text from outside must not overflow the stack of the thread that reads it.
 constexpr int deepest = 256;
 struct TooDeep {};
+
+// Kinds of first characters: a space, a mark of its own, '0' for a number, a letter for a word.
+constexpr std::array<char, 256> kinds = [] {
+  std::array<char, 256> k{};
+  for (unsigned char c : {' ', '\n', '\t', '\r'}) k[c] = ' ';
+  for (unsigned char c : {'{', '}', '[', ']', ':', ',', '"', 't', 'f', 'n'}) k[c] = static_cast<char>(c);
+  for (unsigned char c : {'-', '0', '1', '2', '3', '4', '5', '6', '7', '8', '9'}) k[c] = '0';
+  return k;
+}();
+
+// Eight characters at a time.
+const char* quoteOrEscape(const char* at, const char* end) {
+  constexpr std::uint64_t ones = 0x0101010101010101, tops = 0x8080808080808080;
+  auto has = [](std::uint64_t word, char c) {
+    word ^= ones * static_cast<unsigned char>(c);
+    return (word - ones) & ~word & tops;
+  };
+  for (; end - at >= 8; at += 8) {
+    std::uint64_t word;
+    std::memcpy(&word, at, 8);
+    if (has(word, '"') | has(word, '\\')) break;
+  }
+  while (at < end && *at != '"' && *at != '\\') ++at;
+  return at;
+}
 
 class Parser {
  public:
@@ -64,50 +92,34 @@ class Parser {
  private:
   // The next token by its first character, '0' for any number, 0 for none. Consumes only the space before it.
   char lookAhead() {
-    while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\t' || *at_ == '\r')) ++at_;
+    while (at_ < end_ && kinds[static_cast<unsigned char>(*at_)] == ' ') ++at_;
     if (at_ == end_) return 0;
-    switch (char c = *at_) {
-      case '{':
-      case '}':
-      case '[':
-      case ']':
-      case ':':
-      case ',':
-      case '"':
-        return c;
-      case '-':
-      case '0':
-      case '1':
-      case '2':
-      case '3':
-      case '4':
-      case '5':
-      case '6':
-      case '7':
-      case '8':
-      case '9':
-        return '0';
-      case 't':
-        return rest().starts_with("true") ? c : 0;
-      case 'f':
-        return rest().starts_with("false") ? c : 0;
-      case 'n':
-        return rest().starts_with("null") ? c : 0;
-      default:
-        return 0;
-    }
+    char kind = kinds[static_cast<unsigned char>(*at_)];
+    if (kind < 'a' || kind > 'z') return kind;
+    return rest().starts_with(kind == 't' ? "true" : kind == 'f' ? "false" : "null") ? kind : 0;
+  }
+  bool next(char c) {
+    if (at_ == end_ || *at_ != c) return false;
+    return ++at_, true;
   }
   std::string_view rest() const { return {at_, static_cast<std::size_t>(end_ - at_)}; }
 
   bool colon() {
+    if (next(':')) return true;
     char token = lookAhead();
     if (token) at_ += token == 'f' ? 5 : token == 't' || token == 'n' ? 4 : 1;
     return token == ':';
   }
 
+  // Neighbours are mostly alike: the next table or list of this depth is made as large as the last.
+  void remember(int depth, std::size_t size) {
+    sizes_[static_cast<std::size_t>(depth)] = static_cast<std::uint8_t>(std::min<std::size_t>(size, 16));
+  }
+
   Value object(int depth) {
     ++at_;
-    auto table = std::make_shared<Table>();
+    Table table;
+    table.reserve(sizes_[static_cast<std::size_t>(depth)]);
     for (;;) {
       switch (lookAhead()) {
         case 0:
@@ -117,6 +129,7 @@ class Parser {
           continue;
         case '}':
           ++at_;
+          remember(depth, table.size());
           return table;
         default:
           break;
@@ -126,13 +139,14 @@ class Parser {
       bool success = true;
       Value member = value(success, depth + 1);
       if (!success) return {};
-      table->take(std::move(key), std::move(member));
+      table.take(std::move(key), std::move(member));
     }
   }
 
   Value array(int depth) {
     ++at_;
-    auto list = std::make_shared<List>();
+    List list;
+    list.reserve(sizes_[static_cast<std::size_t>(depth)]);
     for (;;) {
       switch (lookAhead()) {
         case 0:
@@ -142,6 +156,7 @@ class Parser {
           continue;
         case ']':
           ++at_;
+          remember(depth, list.size());
           return list;
         default:
           break;
@@ -149,15 +164,22 @@ class Parser {
       bool success = true;
       Value element = value(success, depth + 1);
       if (!success) return {};
-      list->push_back(std::move(element));
+      list.push_back(std::move(element));
     }
+  }
+
+  static bool inNumber(char c) {
+    return (c >= '0' && c <= '9') || c == '.' || c == '-' || c == '+' || c == 'e' || c == 'E';
   }
 
   Value number() {
     const char* from = at_;
-    while (at_ < end_ && ((*at_ >= '0' && *at_ <= '9') || *at_ == '.' || *at_ == '-' || *at_ == '+' ||
-                          *at_ == 'e' || *at_ == 'E'))
-      ++at_;
+    // Most numbers are short and whole.
+    std::int64_t digits = 0;
+    const char* last = std::min(end_, at_ + 15);
+    while (at_ < last && *at_ >= '0' && *at_ <= '9') digits = digits * 10 + (*at_++ - '0');
+    if (at_ < last && !inNumber(*at_)) return static_cast<double>(digits);
+    while (at_ < end_ && inNumber(*at_)) ++at_;
     std::int64_t whole = 0;
     auto [wholeEnd, wholeFault] = std::from_chars(from, at_, whole);
     if (wholeFault == std::errc() && wholeEnd == at_) {
@@ -180,8 +202,11 @@ class Parser {
     ++at_;
     for (;;) {
       const char* from = at_;
-      while (at_ < end_ && *at_ != '"' && *at_ != '\\') ++at_;
-      to.append(from, at_);
+      at_ = quoteOrEscape(at_, end_);
+      if (to.empty())
+        to = std::string(from, at_);
+      else
+        to.append(from, at_);
       if (at_ == end_) return false;
       if (*at_++ == '"') return true;
       if (at_ == end_) return false;
@@ -238,6 +263,7 @@ class Parser {
   }
 
   const char *begin_, *at_, *end_;
+  std::array<std::uint8_t, deepest + 1> sizes_{};
 };
 
 }  // namespace
