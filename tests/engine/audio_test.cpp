@@ -28,7 +28,8 @@ std::string waveFile(const SoundClip::Samples& s) {
   auto number = [&](std::size_t n, int size) {
     for (int i = 0; i < size; ++i) bytes += static_cast<char>(n >> (8 * i));
   };
-  number(16, 4), number(1, 2), number(static_cast<std::size_t>(s.channels), 2), number(static_cast<std::size_t>(s.rate), 4);
+  number(16, 4), number(1, 2), number(static_cast<std::size_t>(s.channels), 2),
+      number(static_cast<std::size_t>(s.rate), 4);
   number(0, 4), number(2, 2), number(16, 2);
   bytes += "data";
   number(s.data.size() * 2, 4);
@@ -84,7 +85,8 @@ TEST(Mixer, TheGameChangesVoicesWhileTheDeviceMixes) {
     while (!over) mixer.mix(out.data(), 256);
   });
   for (int i = 0; i < 2000; ++i) {
-    auto voice = mixer.start(std::make_shared<const SoundClip::Samples>(tone(0.01)), {1, 1, i % 2 == 0, false});
+    auto voice =
+        mixer.start(std::make_shared<const SoundClip::Samples>(tone(0.01)), {1, 1, i % 2 == 0, false});
     mixer.change(voice, {0.5f, 2, i % 2 == 0, false});
     if (i % 3 == 0) mixer.stop(voice);
     if (i % 100 == 0) mixer.stopAll();
@@ -154,7 +156,8 @@ TEST_F(AudioTest, KeepsARecordOfWhatWasPlayedAndFelt) {
 TEST(SoundClip, ToldWhatIsWrongWithAFile) {
   std::string good = waveFile(tone(0.01)), stereo = good, other = good;
   stereo[22] = 7, other[20] = 3;
-  for (const std::string& bad : {std::string(), good.substr(0, 20), good.substr(0, 100), stereo, other, waveFile({})})
+  for (const std::string& bad :
+       {std::string(), good.substr(0, 20), good.substr(0, 100), stereo, other, waveFile({})})
     EXPECT_THROW(SoundClip::readWave(bad), FormatError) << bad.size();
   EXPECT_THROW(SoundClip::readVorbis(good), FormatError);
   EXPECT_EQ(SoundClip::readWave(good).frames(), 480u);

@@ -26,7 +26,8 @@ void fill(void*, Uint8* bytes, int size) {
 void openAudio() {
   if (App::current().options().offscreen || device) return;
   SDL_AudioSpec wanted{};
-  wanted.freq = Mixer::rate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 512, wanted.callback = fill;
+  wanted.freq = Mixer::rate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 512,
+  wanted.callback = fill;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
   if (!device) return logWarning(std::string("There is no sound: ") + SDL_GetError());
   SDL_PauseAudioDevice(device, 0);
@@ -51,7 +52,9 @@ void resetAudio() {
 }
 LOAD_HOOK(Reset, 10, resetAudio)
 
-void advanceAudio() { AudioSource::advanceAll(); }
+void advanceAudio() {
+  AudioSource::advanceAll();
+}
 FRAME_PART(Players, 40, advanceAudio)
 
 }  // namespace
@@ -67,7 +70,9 @@ void AudioSource::created() {
   if (playAtStart) play();
 }
 
-AudioSource::~AudioSource() { silence(); }
+AudioSource::~AudioSource() {
+  silence();
+}
 
 Mixer::Settings AudioSource::settings() const {
   float speed = std::isfinite(pitch) ? std::clamp(std::fabs(pitch), 0.05f, 16.0f) : 1;
@@ -103,8 +108,12 @@ void AudioSource::stop() {
   held_ = false;
   time_ = 0;
 }
-void AudioSource::pause() { held_ = playing_; }
-void AudioSource::resume() { held_ = false; }
+void AudioSource::pause() {
+  held_ = playing_;
+}
+void AudioSource::resume() {
+  held_ = false;
+}
 
 void AudioSource::setClip(SoundClip* clip) {
   if (clip == clip_.get()) return;
@@ -144,7 +153,9 @@ void AudioSource::advanceAll() {
 }
 
 namespace audio {
-const std::vector<Played>& played() { return heard; }
+const std::vector<Played>& played() {
+  return heard;
+}
 }  // namespace audio
 
 }  // namespace engine

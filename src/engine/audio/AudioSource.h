@@ -19,7 +19,7 @@ class AudioSource final : public Component {
   bool playing() const { return playing_ && !held_; }
 
   SoundClip* clip() const { return clip_.get(); }
-  void setClip(SoundClip* clip);  // stops what plays
+  void setClip(SoundClip* clip);        // stops what plays
   float time() const { return time_; }  // seconds of the clip
   void setTime(float seconds);
 

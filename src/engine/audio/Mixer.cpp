@@ -11,7 +11,8 @@ Mixer::Slot* Mixer::find(Voice voice) {
   return nullptr;
 }
 
-Mixer::Voice Mixer::start(std::shared_ptr<const SoundClip::Samples> samples, const Settings& settings, double seconds) {
+Mixer::Voice Mixer::start(std::shared_ptr<const SoundClip::Samples> samples, const Settings& settings,
+                          double seconds) {
   std::lock_guard lock(guard_);
   auto free = std::find_if(slots_.begin(), slots_.end(), [](const Slot& s) { return !s.sounds; });
   if (free == slots_.end()) return 0;
@@ -39,7 +40,8 @@ void Mixer::stopAll() {
 
 int Mixer::sounding() {
   std::lock_guard lock(guard_);
-  return static_cast<int>(std::count_if(slots_.begin(), slots_.end(), [](const Slot& s) { return s.sounds; }));
+  return static_cast<int>(
+      std::count_if(slots_.begin(), slots_.end(), [](const Slot& s) { return s.sounds; }));
 }
 
 void Mixer::add(Slot& slot, float* out, int frames) {

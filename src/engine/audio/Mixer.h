@@ -21,7 +21,8 @@ class Mixer {
   using Voice = std::uint32_t;  // 0: none
 
   // None when too many sound already.
-  Voice start(std::shared_ptr<const SoundClip::Samples> samples, const Settings& settings, double seconds = 0);
+  Voice start(std::shared_ptr<const SoundClip::Samples> samples, const Settings& settings,
+              double seconds = 0);
   // Harmless for voices that have ended.
   void change(Voice voice, const Settings& settings);
   void stop(Voice voice);
@@ -35,8 +36,8 @@ class Mixer {
   struct Slot {
     std::shared_ptr<const SoundClip::Samples> samples;
     Settings settings;
-    double at = 0;      // in frames of the clip
-    float heard = 0;    // the volume reached by the last mix
+    double at = 0;    // in frames of the clip
+    float heard = 0;  // the volume reached by the last mix
     Voice voice = 0;
     bool sounds = false, stopping = false;
   };

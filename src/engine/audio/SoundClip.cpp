@@ -25,13 +25,15 @@ namespace {
 
 std::uint32_t number(const std::string& bytes, std::size_t at, int size) {
   std::uint32_t n = 0;
-  for (int i = size - 1; i >= 0; --i) n = n << 8 | static_cast<std::uint8_t>(bytes[at + static_cast<std::size_t>(i)]);
+  for (int i = size - 1; i >= 0; --i)
+    n = n << 8 | static_cast<std::uint8_t>(bytes[at + static_cast<std::size_t>(i)]);
   return n;
 }
 
 SoundClip::Samples checked(SoundClip::Samples s) {
   if (s.channels < 1 || s.channels > 2) throw FormatError(fmt::format("a sound of {} channels", s.channels));
-  if (s.rate < 4000 || s.rate > 192000) throw FormatError(fmt::format("a sound of {} samples a second", s.rate));
+  if (s.rate < 4000 || s.rate > 192000)
+    throw FormatError(fmt::format("a sound of {} samples a second", s.rate));
   if (s.frames() == 0) throw FormatError("an empty sound");
   return s;
 }
@@ -60,7 +62,8 @@ SoundClip::Samples SoundClip::readWave(const std::string& bytes) {
     std::string_view name(bytes.data() + at, 4);
     at += 8;
     if (name == "fmt " && size >= 16) {
-      if (number(bytes, at, 2) != 1 || number(bytes, at + 14, 2) != 16) throw FormatError("only 16 bit waves are known");
+      if (number(bytes, at, 2) != 1 || number(bytes, at + 14, 2) != 16)
+        throw FormatError("only 16 bit waves are known");
       s.channels = static_cast<int>(number(bytes, at + 2, 2));
       s.rate = static_cast<int>(number(bytes, at + 4, 4));
       known = true;
@@ -79,8 +82,8 @@ SoundClip::Samples SoundClip::readVorbis(const std::string& bytes) {
   if (bytes.size() > INT_MAX) throw FormatError("the sound is too long");
   Samples s;
   short* data = nullptr;
-  int frames = stb_vorbis_decode_memory(reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()),
-                                        &s.channels, &s.rate, &data);
+  int frames = stb_vorbis_decode_memory(reinterpret_cast<const unsigned char*>(bytes.data()),
+                                        static_cast<int>(bytes.size()), &s.channels, &s.rate, &data);
   if (frames > 0) s.data.assign(data, data + static_cast<std::ptrdiff_t>(frames) * s.channels);
   std::free(data);
   if (frames <= 0) throw FormatError("no Vorbis sound");

@@ -3,8 +3,8 @@
 #include "board/view/audio/AudioCoreComposer.h"
 #include "board/view/core/GameObjectPool.h"
 #include "board/view/core/ObjectPool.h"
-#include "engine/core/App.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/core/App.h"
 #include "engine/scene/Scene.h"
 #include "support/Folder.h"
 
@@ -26,7 +26,8 @@ struct Settings final : IAudioSettings {
 struct Loader final : IAudioAssetLoader {
   const LoadedSoundData& LoadAudioClips(const IClipEntryList& list) override {
     data.clips.clear();
-    for (const ClipEntry& e : list.ClipEntries()) data.clips.push_back({e.AudioClipGuid().empty() ? nullptr : &second, &e});
+    for (const ClipEntry& e : list.ClipEntries())
+      data.clips.push_back({e.AudioClipGuid().empty() ? nullptr : &second, &e});
     return data;
   }
   void UnloadAudioClips(const IClipEntryList&) override {}
@@ -101,7 +102,8 @@ TEST_F(SoundTest, CooldownVolumeAndPitchFollowTheAsset) {
   player.Play();  // does nothing
   auto own = core.playerFactory->CreateSoundEffectPlayer(effect);
   std::vector<float> pitches;
-  for (int i = 0; i < 4; ++i) own->PlaySequential(), own->Play(), pitches.push_back(audio::played().back().pitch);
+  for (int i = 0; i < 4; ++i)
+    own->PlaySequential(), own->Play(), pitches.push_back(audio::played().back().pitch);
   EXPECT_EQ(pitches, (std::vector<float>{1, 1.25f, 1, 1.25f}));
 }
 
@@ -122,7 +124,8 @@ TEST_F(SoundTest, MusicCrossFadesAndComesBackFromAFadeOut) {
   auto volumes = [] {
     std::vector<float> all;
     for (auto* s : engine::Scene::current().roots())
-      if (auto* source = s->get<engine::AudioSource>(); source && source->playing()) all.push_back(source->volume);
+      if (auto* source = s->get<engine::AudioSource>(); source && source->playing())
+        all.push_back(source->volume);
     return all;
   };
   core.musicPlayer->Play(&reef, 0);

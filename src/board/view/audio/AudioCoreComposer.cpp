@@ -10,8 +10,9 @@ namespace DunmereGameBoard {
 AudioCore AudioCoreComposer::Build(IAudioSettings* audioSettings, IAudioAssetLoader* audioAssetLoader) {
   AudioCore core;
   core.audioSourcePool = std::make_unique<AudioSourcePool>(std::make_unique<AudioSourceFactory>());
-  core.playerFactory = std::make_unique<AudioPlayerFactory>(std::make_unique<QuellarModules::Random::EngineRandom>(),
-                                                            *core.audioSourcePool, *audioSettings, *audioAssetLoader);
+  core.playerFactory =
+      std::make_unique<AudioPlayerFactory>(std::make_unique<QuellarModules::Random::EngineRandom>(),
+                                           *core.audioSourcePool, *audioSettings, *audioAssetLoader);
   core.effectPlayer = std::make_unique<ManagedSoundEffectPlayer>(*core.playerFactory);
   core.musicPlayer = std::make_unique<ManagedMusicPlayer>(*core.playerFactory);
   return core;

@@ -4,8 +4,10 @@
 
 namespace DunmereGameBoard {
 
-std::unique_ptr<ISoundEffectPlayer> AudioPlayerFactory::CreateSoundEffectPlayer(const ISoundEffectAsset& asset) {
-  auto player = std::make_unique<SoundEffectPlayer>(*random, audioSettings, audioSourcePool, audioAssetLoader, asset);
+std::unique_ptr<ISoundEffectPlayer> AudioPlayerFactory::CreateSoundEffectPlayer(
+    const ISoundEffectAsset& asset) {
+  auto player =
+      std::make_unique<SoundEffectPlayer>(*random, audioSettings, audioSourcePool, audioAssetLoader, asset);
   PlayerCreated(*player);
   return player;
 }

@@ -9,7 +9,8 @@ namespace DunmereGameBoard {
 // Gives each sound as many sources as it may hold, and keeps idle ones for reuse.
 class AudioSourcePool final : public IAudioSourcePool {
  public:
-  explicit AudioSourcePool(std::unique_ptr<IAudioSourceFactory> factory) : audioSourceFactory(std::move(factory)) {}
+  explicit AudioSourcePool(std::unique_ptr<IAudioSourceFactory> factory)
+      : audioSourceFactory(std::move(factory)) {}
   Ref<IAudioSource> AcquireSoundEffectSource(const ISoundAsset& asset) override;
   void ReleaseAudioSource(const ISoundAsset& asset, const Ref<IAudioSource>& source) override;
   std::int32_t NumOfAudioSourcesPlaying() const override;

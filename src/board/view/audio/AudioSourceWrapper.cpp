@@ -4,7 +4,9 @@ namespace DunmereGameBoard {
 
 TYPE(AudioSourceWrapper)
 
-float AudioSourceWrapper::Progress() const { return IsPlaying() ? source_->time() / source_->clip()->length() : 1; }
+float AudioSourceWrapper::Progress() const {
+  return IsPlaying() ? source_->time() / source_->clip()->length() : 1;
+}
 
 void AudioSourceWrapper::Destroy(float delay) {
   if (IsActive()) engine::destroyAfter(source_->object(), delay);

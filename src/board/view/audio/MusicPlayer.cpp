@@ -46,7 +46,8 @@ void MusicPlayer::FadeIn(float duration) {
 
 void MusicPlayer::ApplyVolume() {
   if (audioSource)
-    audioSource->SetVolume(audioSettings.IsAllowedToPlayMusic() ? clipVolume * fadeVolume * audioSettings.MusicVolume() : 0);
+    audioSource->SetVolume(
+        audioSettings.IsAllowedToPlayMusic() ? clipVolume * fadeVolume * audioSettings.MusicVolume() : 0);
 }
 
 Step MusicPlayer::KeepVolume(MusicPlayer* self) {

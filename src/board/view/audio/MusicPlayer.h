@@ -18,7 +18,8 @@ class IMusicPlayer {
 // Plays the tracks of one music asset, one after another with each play, looping, with soft ends.
 class MusicPlayer final : public IMusicPlayer {
  public:
-  MusicPlayer(IAudioSettings& settings, IAudioSourcePool& pool, IAudioAssetLoader& loader, const IMusicAsset& asset)
+  MusicPlayer(IAudioSettings& settings, IAudioSourcePool& pool, IAudioAssetLoader& loader,
+              const IMusicAsset& asset)
       : audioSettings(settings), audioSourcePool(pool), audioAssetLoader(loader), musicAsset(asset) {}
   ~MusicPlayer() override;
 

@@ -4,7 +4,8 @@ namespace DunmereGameBoard {
 
 void SoundEffectAsset::fields(engine::Fields& f) {
   SoundAsset::fields(f);
-  f("cooldown", cooldown), f("pitchVariance", pitchVariance), f("pitchForAllVariations", pitchForAllVariations);
+  f("cooldown", cooldown), f("pitchVariance", pitchVariance),
+      f("pitchForAllVariations", pitchForAllVariations);
   f("sequentialPitch", sequentialPitch), f("pitchMode", pitchMode);
   f("lowerVolumePerPlayingSound", lowerVolumePerPlayingSound);
 }

@@ -15,7 +15,9 @@ struct ClipEntry {
   float randomWeight = 1;
 
   const std::string& AudioClipGuid() const { return audioClip.Guid(); }
-  void fields(engine::Fields& f) { f("audioClip", audioClip), f("volume", volume), f("randomWeight", randomWeight); }
+  void fields(engine::Fields& f) {
+    f("audioClip", audioClip), f("volume", volume), f("randomWeight", randomWeight);
+  }
 };
 
 class IClipEntryList {
@@ -44,7 +46,8 @@ class SoundAsset : public virtual ISoundAsset, public engine::resources::NamedAs
 
   std::vector<ClipEntry> audioData;
   std::int32_t maxPool = 2;
-  bool ignoreAtMaxPoolSize = false;  // when full: true drops a new request, false takes over the furthest played
+  bool ignoreAtMaxPoolSize =
+      false;  // when full: true drops a new request, false takes over the furthest played
 };
 
 // Multiplier: pitches are factors. Tonal: 1 is the clip's own pitch, each unit above it a semitone.

@@ -43,7 +43,8 @@ void SoundEffectPlayer::Play() {
 float SoundEffectPlayer::Pitch() {
   float base = 1;
   if (sequentialStep >= 1) base += soundEffectAsset.SequentialPitch() * static_cast<float>(sequentialStep);
-  if (float v = soundEffectAsset.PitchVariance(); v > 0) base *= engine::lerp(1 - v, 1 + v, random.GetNextFloat());
+  if (float v = soundEffectAsset.PitchVariance(); v > 0)
+    base *= engine::lerp(1 - v, 1 + v, random.GetNextFloat());
   float pitch = base * soundEffectAsset.PitchForAllVariations();
   return soundEffectAsset.PitchMode() == PitchMode::Tonal ? std::pow(1.0594631f, pitch - 1) : pitch;
 }

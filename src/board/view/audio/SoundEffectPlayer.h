@@ -26,7 +26,11 @@ class SoundEffectPlayer final : public ISoundEffectPlayer {
  public:
   SoundEffectPlayer(QuellarModules::Random::IRandom& random, IAudioSettings& settings, IAudioSourcePool& pool,
                     IAudioAssetLoader& loader, const ISoundEffectAsset& asset)
-      : random(random), audioSettings(settings), audioSourcePool(pool), audioAssetLoader(loader), soundEffectAsset(asset) {}
+      : random(random),
+        audioSettings(settings),
+        audioSourcePool(pool),
+        audioAssetLoader(loader),
+        soundEffectAsset(asset) {}
 
   engine::SoundClip* CurrentClip() const override { return audioSource ? audioSource->Clip() : nullptr; }
   bool IsPlaying() const override { return audioSource && audioSource->IsPlaying(); }
@@ -45,8 +49,8 @@ class SoundEffectPlayer final : public ISoundEffectPlayer {
   IAudioSourcePool& audioSourcePool;
   IAudioAssetLoader& audioAssetLoader;
   const ISoundEffectAsset& soundEffectAsset;
-  Ref<IAudioSource> audioSource;              // of the latest clip
-  std::vector<Ref<IAudioSource>> watched;     // all that sound
+  Ref<IAudioSource> audioSource;           // of the latest clip
+  std::vector<Ref<IAudioSource>> watched;  // all that sound
   std::int32_t sequentialStep = -1;
   double lastPlayedTimestamp = 0;
   FiberRunner releaseFibers;

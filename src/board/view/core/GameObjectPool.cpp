@@ -24,13 +24,16 @@ Object* GameObjectPool::Instantiate() {
 }
 
 void GameObjectPool::Destroy(Object* instance) {
-  if (!instance || std::find(instances.begin(), instances.end(), Ref<Object>(instance)) != instances.end()) return;
+  if (!instance || std::find(instances.begin(), instances.end(), Ref<Object>(instance)) != instances.end())
+    return;
   instance->setActive(false);
   instance->place()->setParent(nullptr);
   instances.push_back(instance);
 }
 
-void GameObjectPool::Destroy(Object* instance, float delay) { fiberRunner.Run(ReturnLater(this, instance, delay)); }
+void GameObjectPool::Destroy(Object* instance, float delay) {
+  fiberRunner.Run(ReturnLater(this, instance, delay));
+}
 
 Step GameObjectPool::ReturnLater(GameObjectPool* self, Ref<Object> instance, float delay) {
   co_yield Fiber::OnExit{[self, instance] { self->Destroy(instance.get()); }};

@@ -27,5 +27,7 @@ class GameObjectPool {
 
 namespace LayerHelper {
 // The engine layer of the object and of everything below it.
-inline void SetLayerRecursively(Object* gameObject, std::int32_t layer) { gameObject->setLayer(layer, true); }
+inline void SetLayerRecursively(Object* gameObject, std::int32_t layer) {
+  gameObject->setLayer(layer, true);
+}
 }  // namespace LayerHelper

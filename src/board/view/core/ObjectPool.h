@@ -8,7 +8,8 @@
 template <class T>
 class ObjectPool {
  public:
-  ObjectPool(std::function<T()> create, std::function<void(const T&)> enable, std::function<void(const T&)> disable)
+  ObjectPool(std::function<T()> create, std::function<void(const T&)> enable,
+             std::function<void(const T&)> disable)
       : create(std::move(create)), enable(std::move(enable)), disable(std::move(disable)) {}
 
   // A new object is not told `enable`.
