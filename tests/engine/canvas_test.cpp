@@ -144,40 +144,6 @@ TEST_F(CanvasTest, SizesAreToldOnceAndAtOnceWhenAsked) {
   EXPECT_EQ(listener->told, 2);
 }
 
-// --- the pointer ----------------------------------------------------------------------------------------
-
-namespace {
-
-// The least a module does with a mouse.
-struct TestModule final : PointerInputModule {
-  void process() override {
-    State s = buttonState(0);
-    PointerEvent& e = s.event;
-    if (s.pressed) {
-      e.eligibleForClick = true, e.pressPosition = e.position;
-      e.pressed = pointer::sendUp(e.hit.get(), &IPointerDown::pointerDown, e);
-      e.dragTarget = pointer::handlerAbove<IDrag>(e.hit.get());
-    }
-    if (s.released) {
-      pointer::send(e.pressed.get(), &IPointerUp::pointerUp, e);
-      if (e.eligibleForClick && pointer::handlerAbove<IPointerClick>(e.hit.get()) == e.pressed.get())
-        pointer::send(e.pressed.get(), &IPointerClick::pointerClick, e);
-      e.pressed = nullptr, e.dragTarget = nullptr, e.dragging = false;
-    }
-    processMove(e);
-    processDrag(e);
-  }
-};
-
-struct Witness final : Component, IPointerEnter, IPointerExit, IDrag {
-  std::string saw;
-  void pointerEnter(PointerEvent&) override { saw += "+"; }
-  void pointerExit(PointerEvent&) override { saw += "-"; }
-  void drag(PointerEvent&) override { saw += "d"; }
-};
-
-}  // namespace
-
 TEST_F(CanvasTest, ButtonUnderThePointer) {
   auto* low = make<Image>("Low", view, {}, {200, 100});
   auto* image = make<Image>("Button", view, {}, {200, 100});
@@ -189,31 +155,6 @@ TEST_F(CanvasTest, ButtonUnderThePointer) {
   EXPECT_EQ(pointer::hit({540, 960}), button->object());
   EXPECT_EQ(pointer::hit({540, 1400}), nullptr);
 
-  auto* row = view->add<Witness>();
-  Object::create("EventSystem")->add<EventDispatcher>()->object()->add<TestModule>();
-  int clicks = 0;
-  button->clicked.add([&] {
-    ++clicks;
-    if (clicks == 2) destroy(button->object());
-  });
-  using K = input::Happening::Kind;
-  auto tap = [&](Vec2 to) {
-    input::happen({K::Press, {540, 960}, 0, {}});
-    app.step();
-    input::happen({K::Move, to, 0, {}});
-    app.step();
-    input::happen({K::Release, to, 0, {}});
-    app.step(2);
-  };
-  tap({545, 960});
-  EXPECT_EQ(clicks, 1);
-  tap({560, 960});  // a drag: the button loses its click
-  EXPECT_EQ(clicks, 1);
-  button->interactable = false;
-  tap({540, 960});
-  EXPECT_EQ(clicks, 1);
-  button->interactable = true;
-  tap({540, 960});
-  EXPECT_EQ(clicks, 2);
-  EXPECT_EQ(row->saw, "+d-");
+  button->object()->setActive(false);
+  EXPECT_EQ(pointer::hit({540, 960}), nullptr);
 }

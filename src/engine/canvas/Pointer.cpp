@@ -98,27 +98,30 @@ void enter(PointerEvent& event, Object* object) {
 
 // --- records --------------------------------------------------------------------------------------------
 
-PointerEvent& PointerInputModule::record(std::int32_t id, Vec2 position) {
+PointerEvent& PointerInputModule::record(std::int32_t id, Vec2 position, Object* hit) {
   auto [at, made] = records_.try_emplace(id);
   PointerEvent& e = at->second;
   if (made) e.id = id, e.position = position;
   e.used = false;
   e.delta = position - e.position;
   e.position = position;
-  e.hit = pointer::hit(position);
+  e.hit = hit;
   return e;
 }
 
 PointerInputModule::State PointerInputModule::touchState(const input::Touch& touch) {
   using Phase = input::Touch::Phase;
-  PointerEvent& e = record(touch.id, touch.position);
+  PointerEvent& e = record(touch.id, touch.position, pointer::hit(touch.position));
   if (touch.phase == Phase::Began) e.delta = {};
   return {e, touch.phase == Phase::Began, touch.phase == Phase::Ended};
 }
 
 PointerInputModule::State PointerInputModule::buttonState(int button) {
   constexpr std::int32_t ids[] = {leftButton, rightButton, middleButton};
-  PointerEvent& e = record(ids[button], input::pointer());
+  // One mouse: its buttons are over the same thing.
+  PointerEvent* left = button > 0 ? find(leftButton) : nullptr;
+  Vec2 at = input::pointer();
+  PointerEvent& e = record(ids[button], at, left ? left->hit.get() : pointer::hit(at));
   e.button = button;
   e.scroll = button == 0 ? input::scroll() : Vec2{};
   return {e, input::buttonWentDown(button), input::buttonWentUp(button)};

@@ -150,7 +150,11 @@ class PointerInputModule : public InputModule {
   };
   State touchState(const input::Touch& touch);
   State buttonState(int button);
-  void forget(const PointerEvent& event) { records_.erase(event.id); }
+  PointerEvent* find(std::int32_t id) {
+    auto found = records_.find(id);
+    return found == records_.end() ? nullptr : &found->second;
+  }
+  void forget(std::int32_t id) { records_.erase(id); }
   void processMove(PointerEvent& event) { pointer::enter(event, event.hit.get()); }
   // Begins when the pointer has gone far enough; then what was pressed loses its click.
   void processDrag(PointerEvent& event);
@@ -159,7 +163,7 @@ class PointerInputModule : public InputModule {
   void deselectIfOther(Object* pressed);
 
  private:
-  PointerEvent& record(std::int32_t id, Vec2 position);
+  PointerEvent& record(std::int32_t id, Vec2 position, Object* hit);
   std::map<std::int32_t, PointerEvent> records_;
 };
 

@@ -184,6 +184,9 @@ void App::frame(double elapsed) {
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
         case SDL_FINGERUP: {
+          if (SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE ||
+              SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE)
+            break;  // a touch pad: it moves the mouse
           Vec2 p{event.tfinger.x * static_cast<float>(width_), (1 - event.tfinger.y) * static_cast<float>(height_)};
           K kind = event.type == SDL_FINGERDOWN ? K::FingerDown : event.type == SDL_FINGERUP ? K::FingerUp : K::FingerMove;
           input::happen({kind, p, event.tfinger.fingerId, {}});

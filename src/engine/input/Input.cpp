@@ -192,6 +192,14 @@ float axis(std::string_view name) {
   bool across = name == "Horizontal";
   return static_cast<float>(keyHeld(across ? "Right" : "Up")) - static_cast<float>(keyHeld(across ? "Left" : "Down"));
 }
+bool namedWentDown(std::string_view name) {
+  auto any = [](std::initializer_list<std::string_view> keys) {
+    return std::any_of(keys.begin(), keys.end(), [](std::string_view k) { return keyWentDown(k); });
+  };
+  if (name == "Submit") return any({"Return", "Keypad Enter", "Space"});
+  if (name == "Cancel") return any({"Escape", "AC Back"});
+  return name == "Horizontal" ? any({"Left", "Right"}) : name == "Vertical" && any({"Down", "Up"});
+}
 bool anythingWentDown() { return state.anything; }
 bool anyPressOrSpace() { return !state.touches.empty() || buttonWentDown(0) || keyWentDown("Space"); }
 bool focused() { return state.focused; }

@@ -38,6 +38,8 @@ bool mousePresent();
 bool keyHeld(std::string_view name);
 bool keyWentDown(std::string_view name);
 float axis(std::string_view name);  // "Horizontal", "Vertical"
+// One of the keys that stand for it: "Submit", "Cancel", or an axis.
+bool namedWentDown(std::string_view name);
 bool anythingWentDown();
 // True in the frame in which a touch lies on the screen, the primary button went down or space did.
 bool anyPressOrSpace();
