@@ -58,14 +58,19 @@ TEST(LevelDatabase, LoadsTheLevelsThatCameWithTheGame) {
 TEST(LevelDatabase, ADownloadedReleaseAndAToolsLevelsGoFirst) {
   Folder folder;
   LogCatcher log;
-  folder.write("main/LevelDatabase.asset.json", R"({"type":"LevelAssetInfoList","levels":[{"levelAssetId":"X"}]})");
+  folder.write("main/LevelDatabase.asset.json",
+               R"({"type":"LevelAssetInfoList","levels":[{"levelAssetId":"X"}]})");
   struct Downloads final : INormalAssetBundles {
     std::shared_ptr<IAssetBundle> GetAssetBundle(const std::string& id) override {
       if (id != "Main") return nullptr;
       QuellarModules::AssetBundles::AssetBundleInfo info{"https://x/main", "levels-20240501-a", {}, {}};
-      return std::make_shared<QuellarModules::ExternalAssets::AssetBundle>(engine::Bundle::openFile(path), info);
+      return std::make_shared<QuellarModules::ExternalAssets::AssetBundle>(engine::Bundle::openFile(path),
+                                                                           info);
     }
-    std::optional<QuellarModules::AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(const std::string&) override { return {}; }
+    std::optional<QuellarModules::AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(
+        const std::string&) override {
+      return {};
+    }
     void RegisterForAutomaticDownload(const std::string&, std::function<void(const std::string&)>) override {}
     void CheckForDownloads() override {}
     std::string path;

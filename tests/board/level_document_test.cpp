@@ -70,6 +70,17 @@ TEST(LevelDocument, ABoardTurnsIntoRecordsAndBack) {
   EXPECT_NE(FindState<ColorableState>(again->LevelData().Board.Pieces[0].States)->colors, MatchColors::Pink);
 }
 
+TEST(LevelDocument, ARecordsPiecesMoveToAnotherBoard) {
+  TextBoard from("vR\n#h\n"), to("..\n#.\n");
+  MarinescapePieces scene;
+  BoardEngine::PieceDataCollectionSerializer::Serialize(scene, *from.board);
+  BoardEngine::PieceDataCollectionSerializer::Deserialize(scene, *to.board);
+  EXPECT_EQ(to.Draw(), "vR\n.h\n");
+  std::string record = BoardEngine::BoardSerializer::Serialize(to.board->Pieces);
+  EXPECT_EQ(BoardEngine::BoardSerializer::DeserializeBoardData(record).Pieces.size(), 3u);
+  EXPECT_THROW(BoardEngine::BoardSerializer::DeserializeBoardData("[]"), engine::Error);
+}
+
 TEST(LevelDocument, RecordsAreFoundByTheirOwnId) {
   auto level = BoardEngine::ReadLevelData(
       R"({"_type_":"Lvl","sd":{"b":{"_type_":"Goals"},"x":{"_type_":"Unknown"}}})");

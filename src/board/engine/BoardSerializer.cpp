@@ -99,9 +99,34 @@ std::vector<PieceData> GeneratePieceData(const std::vector<Piece*>& pieces) {
 
 std::string Serialize(const Pieces& pieces) { return JsonSerializer::Encode(GenerateBoardData(pieces)); }
 
+BoardData DeserializeBoardData(std::string_view json) {
+  auto data = JsonSerializer::Decode<BoardData>(json);
+  if (!data) throw engine::Error("Cannot Deserialize Game Board. BoardData invalid");
+  return *data;
+}
+
 void CopyStateData(const Piece& from, Piece& to) {
   for (RuntimeState* state : from.States.IterateStates())
     if (IsSaved(*state)) to.States.OverwriteState(state->CreateCopy(to.Board().Region));
 }
 
 }  // namespace BoardEngine::BoardSerializer
+
+namespace BoardEngine::PieceDataCollectionSerializer {
+
+void Serialize(IPieceDataCollection& collection, const IGameBoard& board) {
+  collection.GetPieces() = BoardSerializer::GeneratePieceData(board.Pieces.IteratePieces(OnlyEnabledCells));
+}
+
+void Deserialize(IPieceDataCollection& collection, IGameBoard& board) {
+  BoardData data{collection.GetPieces(), CreateCellData(board), board.Cells.Columns(), board.Cells.Rows()};
+  BoardSerializer::DeserializeIntoBoard(board.Pieces, data);
+}
+
+std::vector<CellData> CreateCellData(const IGameBoard& board) {
+  std::vector<CellData> cells;
+  board.Cells.IterateLocations(AllCells, [&](Coord at) { cells.push_back({at.x, at.y, {}}); });
+  return cells;
+}
+
+}  // namespace BoardEngine::PieceDataCollectionSerializer

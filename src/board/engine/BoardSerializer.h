@@ -17,9 +17,21 @@ void DeserializePiecesIntoBoard(Pieces& pieces, const std::vector<PieceData>& da
 // Gives a new piece copies of the recorded states; those its type has no component for are skipped.
 void DeserializePieceData(const PieceData& data, Piece& newPiece, const InitialiseNewPieceHandler& customInitialization = nullptr);
 
+// These records refer to the board's own traits and states: they are good as long as the board is.
 BoardData GenerateBoardData(const Pieces& pieces);
 std::vector<PieceData> GeneratePieceData(const std::vector<Piece*>& pieces);
 std::string Serialize(const Pieces& pieces);
+// Throws for a text that is no board record.
+BoardData DeserializeBoardData(std::string_view json);
 void CopyStateData(const Piece& from, Piece& to);  // those that documents keep
 
 }  // namespace BoardEngine::BoardSerializer
+
+// The pieces that a feature record carries, laid out on a board of their own.
+namespace BoardEngine::PieceDataCollectionSerializer {
+
+void Serialize(IPieceDataCollection& collection, const IGameBoard& board);
+void Deserialize(IPieceDataCollection& collection, IGameBoard& board);  // fills every hole of the grid with a cell
+std::vector<CellData> CreateCellData(const IGameBoard& board);
+
+}  // namespace BoardEngine::PieceDataCollectionSerializer
