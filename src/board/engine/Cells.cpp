@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <atomic>
 #include <limits>
 
 #include "board/engine/Piece.h"
@@ -11,11 +10,6 @@
 #include "engine/types/Types.h"
 
 namespace BoardEngine {
-
-std::uint8_t nextTraitClass() {
-  static std::atomic<std::uint8_t> next = 0;
-  return next++;
-}
 
 TYPE(CellTraitBlockDownwardsGravity, JsonId{"CTBG"})
 TYPE(CellTraitBlockSpawning, JsonId{"CTBS"})
@@ -79,7 +73,11 @@ Cell* Cells::CreateCell(Coord at) {
   return cell;
 }
 
-void Cells::Set(Cell* cell, Coord at) { lookup_.at(static_cast<std::size_t>(at.x + at.y * columns_)) = cell; }
+void Cells::Set(Cell* cell, Coord at) {
+  if (!IsInBounds(at)) throw engine::IndexError("There is no place for a cell at " + at.ToString());
+  lookup_[static_cast<std::size_t>(at.x + at.y * columns_)] = cell;
+  ++Changes;
+}
 
 void Cells::Resize(std::int32_t columns, std::int32_t rows) {
   std::vector<Cell*> kept = List(AllCells);

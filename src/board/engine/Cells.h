@@ -21,13 +21,12 @@ struct BoardLayers {
   static constexpr std::int32_t Count = 5, Main = 2;
 };
 
-std::uint8_t nextTraitClass();
-
 // A marker on a cell that rules read. Those of a level document are shared by all boards made from it.
 class CellTrait {
  public:
   virtual ~CellTrait() = default;
   virtual void fields(engine::Fields&) {}
+  static constexpr std::uint32_t MostClasses = 32;
   const std::uint8_t traitClass;
 
  protected:
@@ -36,10 +35,7 @@ class CellTrait {
 template <class D>
 class Trait : public CellTrait {
  public:
-  static std::uint8_t Class() {
-    static const std::uint8_t id = nextTraitClass();
-    return id;
-  }
+  static std::uint8_t Class() { return static_cast<std::uint8_t>(kindOf<CellTrait, D>()); }
   Trait() : CellTrait(Class()) {}
 };
 

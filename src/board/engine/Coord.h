@@ -17,6 +17,7 @@ struct Coord {
   constexpr Coord() = default;
   constexpr Coord(std::int32_t nx, std::int32_t ny) : x(nx), y(ny) {}
   constexpr std::int32_t operator[](int i) const { return i == 0 ? x : y; }
+  constexpr std::int32_t& operator[](int i) { return i == 0 ? x : y; }
 
   friend constexpr Coord operator+(Coord a, Coord b) { return {a.x + b.x, a.y + b.y}; }
   friend constexpr Coord operator-(Coord a, Coord b) { return {a.x - b.x, a.y - b.y}; }

@@ -75,7 +75,7 @@ class GameBoardBase {
   // The first added that is a T; none when there is none.
   template <class T>
   T* GetSystem() const {
-    std::uint32_t kind = kindOf<T>();
+    std::uint32_t kind = kindOf<ISystem, T>();
     if (found_.size() <= kind) found_.resize(kind + 1);
     if (!found_[kind]) {
       T* found = nullptr;

@@ -78,7 +78,7 @@ class PieceDefinition {
   // does not matter who writes it down.
   template <class T>
   const T* Find() const {
-    std::uint32_t kind = kindOf<T>();
+    std::uint32_t kind = kindOf<PieceComponent, T>();
     const void* known = kind < found_.size() ? found_[kind].load(std::memory_order_relaxed) : nullptr;
     if (known) return known == &none_ ? nullptr : static_cast<const T*>(known);
     const T* found = nullptr;

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory_resource>
 #include <new>
 #include <type_traits>
 #include <utility>
 #include <vector>
+
+#include "engine/core/Errors.h"
 
 namespace BoardEngine {
 
@@ -36,12 +39,19 @@ class BoardRegion {
   std::vector<Ending> endings_;
 };
 
-// A small number for each class that is asked for, in order of first use: an index into look-up tables.
-// Differs between runs; never saved, never sorted by.
-std::uint32_t nextKind();
-template <class T>
+// A small number for each class of a family that is asked for, in order of first use: an index into look-up
+// tables. Differs between runs; never saved, never sorted by.
+template <class Family>
+std::uint32_t nextKind() {
+  static std::atomic<std::uint32_t> next = 0;
+  std::uint32_t kind = next++;
+  if constexpr (requires { Family::MostClasses; })
+    if (kind >= Family::MostClasses) throw engine::Error("There are more classes of a kind than its masks have bits");
+  return kind;
+}
+template <class Family, class T>
 std::uint32_t kindOf() {
-  static const std::uint32_t kind = nextKind();
+  static const std::uint32_t kind = nextKind<Family>();
   return kind;
 }
 

@@ -1,20 +1,6 @@
 #include "board/engine/RuntimeState.h"
 
-#include <atomic>
-
 namespace BoardEngine {
-
-std::uint32_t nextKind() {
-  static std::atomic<std::uint32_t> next = 0;
-  return next++;
-}
-
-std::uint8_t nextStateClass() {
-  static std::atomic<std::uint8_t> next = 0;
-  std::uint8_t id = next++;
-  if (id >= 64) throw engine::Error("There are more state classes than the piece's mask has bits");
-  return id;
-}
 
 RuntimeState* PieceStateCollection::AddState(RuntimeState* state) {
   state->Initialized(owner_);

@@ -5,15 +5,12 @@
 #include <vector>
 
 #include "board/engine/Region.h"
-#include "engine/core/Errors.h"
 #include "engine/core/Event.h"
 #include "engine/types/Fields.h"
 
 namespace BoardEngine {
 
 class Piece;
-
-std::uint8_t nextStateClass();
 
 // What one piece remembers while a level runs. Classes derive from State<TheirOwnClass>, which gives them an
 // exact look-up, copies and comparisons; those with a JsonId can stand in a level document.
@@ -30,6 +27,7 @@ class RuntimeState {
     Initialized();
   }
 
+  static constexpr std::uint32_t MostClasses = 64;
   Piece* piece = nullptr;
   const std::uint8_t stateClass;
 
@@ -42,10 +40,7 @@ class RuntimeState {
 template <class D>
 class State : public RuntimeState {
  public:
-  static std::uint8_t Class() {
-    static const std::uint8_t id = nextStateClass();
-    return id;
-  }
+  static std::uint8_t Class() { return static_cast<std::uint8_t>(kindOf<RuntimeState, D>()); }
   State() : RuntimeState(Class()) {}
   RuntimeState* CreateCopy(BoardRegion& region) const override {
     return region.make<D>(static_cast<const D&>(*this));
@@ -102,7 +97,7 @@ class PieceStateCollection {
   std::vector<RuntimeState*> states_;
   // Rules ask every piece on every tick: a bit for each class, and where its first state stands.
   std::uint64_t has_ = 0;
-  std::array<std::uint16_t, 64> first_;
+  std::array<std::uint16_t, RuntimeState::MostClasses> first_;
   Piece* owner_;
   BoardRegion& region_;
 };

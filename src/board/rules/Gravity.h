@@ -6,8 +6,6 @@
 
 namespace DunmereGameBoard {
 
-struct Fall;
-
 enum class GravityDirectionOptions : std::int32_t { Down = 0, Up = 1 };
 ENUM(GravityDirectionOptions, Down, Up)
 
@@ -55,11 +53,8 @@ ENUM(GravityPriority, Normal, Low)
 
 class GravityState final : public State<GravityState> {
  public:
-  GravityState() = default;
-  GravityState(const GravityState& o) : State(o), LandingFrame(o.LandingFrame) {}
   bool SameValues(const GravityState& o) const { return LandingFrame == o.LandingFrame; }
   std::int32_t LandingFrame = 0;  // of the engine: pieces landing in one frame tie
-  Fall* fall = nullptr;           // while it falls
 };
 
 // Pieces with it fall.

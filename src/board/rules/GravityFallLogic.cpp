@@ -12,7 +12,7 @@ namespace DunmereGameBoard {
 GravityFallLogic::GravityFallLogic(GameBoardBase& board, const std::vector<Cell*>& sortedCells, TimedCellGravityBlocks& blocks,
                                    GravityDestinationSearcher& searcher, const GravitySystemSettings& settings)
     : board_(board), sortedCells_(sortedCells), blocks_(blocks), searcher_(searcher), settings_(settings) {
-  removed_ = board.Pieces.PieceRemoved.add([this](Piece* piece) { Drop(piece); });
+  removed_ = board.Pieces.PieceRemoved.add([this](Piece* piece) { Drop(piece->Busyness.Get<GravityBusyState>()); });
 }
 
 // What a portal has swallowed falls out of the board, whatever cell lies below it.
@@ -22,15 +22,10 @@ Cell* GravityFallLogic::CellFor(const Piece* piece, Coord at) const {
 
 void GravityFallLogic::StartFallLogic(Piece* piece, Coord from, Coord target, const GravityBusyState* behind, float startingSpeed) {
   piece->States.RemoveState<TopSpawnState>();
-  auto* state = piece->Busyness.Set(board_.Make<GravityBusyState>());
-  state->comingFrom = from;
-  state->destination = target;
-  state->acceleration = settings_.acceleration;
-  state->currentSpeed = behind ? behind->currentSpeed * settings_.newPieceSpeedInheritance
-                               : startingSpeed < 0 ? settings_.startSpeed : startingSpeed;
-  Drop(piece);
-  Fall* fall = board_.Make<Fall>(piece, state, from);
-  piece->States.AddState<GravityState>()->fall = fall;
+  auto* fall = piece->Busyness.Set(board_.Make<GravityBusyState>(piece, from, target));
+  fall->acceleration = settings_.acceleration;
+  fall->currentSpeed = behind ? behind->currentSpeed * settings_.newPieceSpeedInheritance
+                              : startingSpeed < 0 ? settings_.startSpeed : startingSpeed;
   falls_.push_back(fall);
   piece->SetCell(CellFor(piece, target));
   blocks_.BlockCellForSeconds(from, settings_.stackedPieceFallDelay);
@@ -40,65 +35,57 @@ void GravityFallLogic::Tick() {
   if (falls_.empty()) return;
   for (Cell* cell : sortedCells_) {
     Piece* piece = cell->GetPiece();
-    if (!piece || !piece->IsBusy() || piece->GetCell() != cell) continue;
-    auto* state = piece->States.GetState<GravityState>();
-    if (state && state->fall) StepFall(state->fall);
+    if (!piece || piece->GetCell() != cell) continue;
+    if (auto* fall = piece->Busyness.Get<GravityBusyState>()) StepFall(*fall);
   }
-  std::vector<Fall*> detached;  // those dropping out of the board through a portal
-  for (Fall* fall : falls_)
-    if (!fall->piece->GetCell()) detached.push_back(fall);
-  for (Fall* fall : detached)
-    if (std::find(falls_.begin(), falls_.end(), fall) != falls_.end()) StepFall(fall);
+  std::vector<GravityBusyState*> detached;  // those dropping out of the board through a portal
+  for (GravityBusyState* fall : falls_)
+    if (!fall->piece_->GetCell()) detached.push_back(fall);
+  for (GravityBusyState* fall : detached)
+    if (std::find(falls_.begin(), falls_.end(), fall) != falls_.end()) StepFall(*fall);
 }
 
-void GravityFallLogic::StepFall(Fall* fall) {
-  Piece* piece = fall->piece;
-  GravityBusyState& state = *fall->state;
-  float before = state.currentPositionNormalized, step = BoardTime::DeltaTime();
-  state.currentPositionNormalized += state.currentSpeed * step;
-  state.currentSpeed = std::min(state.currentSpeed + state.acceleration * step, settings_.maxSpeed);
+void GravityFallLogic::StepFall(GravityBusyState& fall) {
+  Piece* piece = fall.piece_;
+  float before = fall.currentPositionNormalized, step = BoardTime::DeltaTime();
+  fall.currentPositionNormalized += fall.currentSpeed * step;
+  fall.currentSpeed = std::min(fall.currentSpeed + fall.acceleration * step, settings_.maxSpeed);
   float gap = settings_.newPieceFallGap;
-  if (before < gap && state.currentPositionNormalized >= gap) fall->holdsReservation = false;
+  if (before < gap && fall.currentPositionNormalized >= gap) fall.holdsReservation_ = false;
 
-  while (state.currentPositionNormalized >= 1) {
+  while (fall.currentPositionNormalized >= 1) {
     Coord next;
     auto* gravity = piece->GetComponent<Gravity>();
-    bool found = searcher_.TryFindDestination(piece, !gravity || gravity->allowDiagonal, next);
-    if (!found || state.forceStopAtNextCoord) {
-      if (found) piece->SetCell(CellFor(piece, state.destination));
-      return Land(fall, found);
+    if (!searcher_.TryFindDestination(piece, !gravity || gravity->allowDiagonal, next)) return Land(fall, false);
+    if (fall.forceStopAtNextCoord) {
+      piece->SetCell(CellFor(piece, fall.destination));
+      return Land(fall, true);
     }
-    state.currentPositionNormalized -= 1;
-    if (Cell* cell = piece->GetCell()) state.comingFrom = cell->coord;
-    state.destination = next;
+    fall.currentPositionNormalized -= 1;
+    if (Cell* cell = piece->GetCell()) fall.comingFrom = cell->coord;
+    fall.destination = next;
     piece->SetCell(CellFor(piece, next));
-    fall->reserved = state.comingFrom;
-    fall->holdsReservation = state.currentPositionNormalized < gap;
+    fall.reserved_ = fall.comingFrom;
+    fall.holdsReservation_ = fall.currentPositionNormalized < gap;
   }
 }
 
-// Stopped on its way, or at an end that it would have come to anyway: only that is a landing for others.
-void GravityFallLogic::Land(Fall* fall, bool stopped) {
-  Piece* piece = fall->piece;
-  GravityBusyState* state = fall->state;
-  piece->States.GetState<GravityState>()->LandingFrame = engine::environment().frameNumber;
-  if (!stopped) PieceLanded(piece);
-  if (piece->Busyness.Get<GravityBusyState>() == state) piece->Busyness.Clear<GravityBusyState>();
-  if (state->forceStopAtNextCoord) state->WasForceStopped(state);
-  auto* gravity = piece->States.GetState<GravityState>();
-  if (gravity && gravity->fall == fall) Drop(piece);
+// A handler may take the piece off the board: it ends here all the same.
+void GravityFallLogic::Land(GravityBusyState& fall, bool forced) {
+  fall.piece_->States.AddState<GravityState>()->LandingFrame = engine::environment().frameNumber;
+  if (!forced) PieceLanded(fall.piece_);
+  fall.piece_->Busyness.Clear<GravityBusyState>();
+  if (fall.forceStopAtNextCoord) fall.WasForceStopped(&fall);
+  Drop(&fall);
 }
 
-void GravityFallLogic::Drop(Piece* piece) {
-  auto* state = piece->States.GetState<GravityState>();
-  if (!state || !state->fall || state->fall->piece != piece) return;
-  std::erase(falls_, std::exchange(state->fall, nullptr));
-  ++board_.Cells.Changes;
+void GravityFallLogic::Drop(const GravityBusyState* fall) {
+  if (std::erase(falls_, fall)) ++board_.Cells.Changes;
 }
 
 bool GravityFallLogic::IsCellOccupiedByFall(const Cell* cell) const {
   return cell && std::any_of(falls_.begin(), falls_.end(),
-                             [cell](const Fall* f) { return f->holdsReservation && f->reserved == cell->coord; });
+                             [cell](const GravityBusyState* f) { return f->holdsReservation_ && f->reserved_ == cell->coord; });
 }
 
 }  // namespace DunmereGameBoard

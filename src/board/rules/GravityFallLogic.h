@@ -6,9 +6,10 @@ namespace DunmereGameBoard {
 
 class GravityDestinationSearcher;
 
-// A piece between two cells. Its logical cell is the one it is moving into.
+// One fall: a piece between two cells. Its logical cell is the one it is moving into.
 class GravityBusyState final : public IBusyState, public IMovementBusyState {
  public:
+  GravityBusyState(Piece* piece, Coord from, Coord to) : comingFrom(from), destination(to), piece_(piece), reserved_(from) {}
   Coord ComingFrom() const override { return comingFrom; }
   Coord Destination() const override { return destination; }
   float PositionNormalized() const override { return currentPositionNormalized; }
@@ -17,14 +18,12 @@ class GravityBusyState final : public IBusyState, public IMovementBusyState {
   float acceleration = 0, currentSpeed = 0, currentPositionNormalized = 0;
   bool forceStopAtNextCoord = false;  // set by others: the fall ends at its present destination
   engine::Event<GravityBusyState*> WasForceStopped;
-};
 
-// One fall: its piece, its state, and the one cell it keeps reserved behind it.
-struct Fall {
-  Piece* piece;
-  GravityBusyState* state;
-  Coord reserved;
-  bool holdsReservation = true;
+ private:
+  friend class GravityFallLogic;
+  Piece* piece_;
+  Coord reserved_;  // the one cell that nothing may spawn into yet
+  bool holdsReservation_ = true;
 };
 
 // Moves falling pieces from cell to cell, in gravity order, so that columns fall like chains.
@@ -42,17 +41,17 @@ class GravityFallLogic final {
   engine::Event<Piece*> PieceLanded;
 
  private:
-  void StepFall(Fall* fall);
+  void StepFall(GravityBusyState& fall);
   Cell* CellFor(const Piece* piece, Coord at) const;
-  void Land(Fall* fall, bool stopped);
-  void Drop(Piece* piece);
+  void Land(GravityBusyState& fall, bool forced);
+  void Drop(const GravityBusyState* fall);
 
   GameBoardBase& board_;
   std::vector<Cell*> sortedCells_;
   TimedCellGravityBlocks& blocks_;
   GravityDestinationSearcher& searcher_;
   const GravitySystemSettings& settings_;
-  std::vector<Fall*> falls_;
+  std::vector<GravityBusyState*> falls_;
   engine::ScopedToken removed_;
 };
 

@@ -65,7 +65,6 @@ bool PortalSystem::TryFindDestination(Piece* piece, Coord& destination) {
     if (!GravityUtility::CanFallIntoCell(exit, gravity_.GravityCellsFilter())) continue;
     if (!CanSourceBeUsed(cell, *link)) return false;
     Piece* copy = gameBoard_.Pieces.ClonePieceAt(piece, exit->coord, [&](Piece* clone) {
-      clone->States.OverwriteState(gameBoard_.Make<GravityState>());  // they share all else, but fall apart
       clone->States.AddState<PortalExitState>();
       PortalUsed(exit->coord, true);
     });
