@@ -127,10 +127,12 @@ TEST_F(ResourcesTest, BrokenFilesGiveOneLineThatNamesThemAndNothing) {
 }
 
 TEST_F(ResourcesTest, ScenesComeAndGoByName) {
-  folder.write("resources/Scenes/Reef.scene.json", R"({"objects":[{"name":"One"},{"name":"Two"}]})");
+  folder.write("resources/Scenes/Reef.scene.json", R"({"objects":[
+                   {"name":"One","components":[{"type":"Sign","pivot":"#Two/Arm"}]},{"name":"Two","children":[{"name":"Arm"}]}]})");
   open();
   EXPECT_TRUE(resources::loadSceneOperation("Reef")->done());
   EXPECT_EQ(Scene::current().roots("Reef").size(), 2u);
+  EXPECT_EQ(Scene::current().find("One")->get<Sign>()->pivot.get(), Scene::current().find("Two/Arm")->place());
   resources::unloadScene("Reef");
   EXPECT_FALSE(Scene::current().find("One"));
   EXPECT_NE(resources::loadSceneOperation("Nowhere")->error(), "");

@@ -1,5 +1,6 @@
 #include "support/Game.h"
 
+#include "engine/canvas/Canvas.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "foundation/fibers/FiberCtrl.h"
@@ -27,6 +28,18 @@ testing::AssertionResult Game::runUntil(const std::function<bool()>& condition, 
   if (app_.runUntil(condition, mostFrames)) return testing::AssertionSuccess();
   return testing::AssertionFailure() << "not after " << mostFrames << " frames; running: "
                                      << FiberCtrl::instance().ToShortString();
+}
+
+Vec2 Game::centreOf(std::string_view path) {
+  Object* o = Scene::current().find(path);
+  if (!o) throw ArgumentError("There is no object " + std::string(path));
+  const Canvas* canvas = o->getAbove<Canvas>();
+  const Camera* seenBy = canvas ? canvas->root()->camera() : nullptr;
+  for (const Camera* camera : Camera::all())
+    if (!seenBy && camera->sees(*o)) seenBy = camera;
+  if (!seenBy) throw ArgumentError("No camera sees " + std::string(path));
+  Vec3 centre = o->rect() ? o->place()->pointToWorld(o->rect()->rect().center()) : o->place()->worldPosition();
+  return seenBy->worldToScreen(centre).xy();
 }
 
 void Game::press(Vec2 at) { input::happen({Did::Press, pointer_ = at, 0, {}}); }

@@ -10,8 +10,8 @@
 #include "engine/math/Math.h"
 #include "engine/scene/Object.h"
 
-// The whole game without a window, driven like a player would: positions are pixels from the lower left.
-// An exception in its log fails the test, unless `exceptionsExpected`.
+// The whole game without a window, driven like a player would: positions are pixels from the lower left, or
+// the centre of an object. An exception in its log fails the test, unless `exceptionsExpected`.
 class Game {
  public:
   explicit Game(engine::App::Options options = {});
@@ -22,10 +22,12 @@ class Game {
   // Tells which fibers still run when it gives up.
   testing::AssertionResult runUntil(const std::function<bool()>& condition, int mostFrames = 600);
 
+  static engine::Vec2 centreOf(std::string_view path);
   void press(engine::Vec2 at);
   void move(engine::Vec2 to);
   void release();
   void tap(engine::Vec2 at);
+  void tap(std::string_view path) { tap(centreOf(path)); }
   void drag(engine::Vec2 from, engine::Vec2 to, int frames = 6);
   void key(const std::string& name);
   void focus(bool focused);

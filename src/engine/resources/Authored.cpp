@@ -26,7 +26,7 @@ struct Pending {
 struct Context {
   std::string file;
   std::vector<Pending> pending;
-  Object* root = nullptr;
+  std::vector<Object*> roots;  // one, or those of a scene
   Object* own = nullptr;
 
   void complain(const std::string& where, std::string_view what) const {
@@ -58,15 +58,19 @@ void resolve(const Pending& p, Context& context) {
   Object* target = nullptr;
   if (text[0] == '@') {
     target = resources::load<Object>(path);
-  } else if (path == "." || path.empty()) {
-    target = path.empty() ? context.root : p.own;
   } else {
-    bool own = path.starts_with("./");
-    Place* found = (own ? p.own : context.root)->place()->find(own ? path.substr(2) : path);
+    Place* own = p.own->place();
+    Place* found = path == "." ? own : path.starts_with("./") ? own->find(path.substr(2)) : own->root()->find(path);
+    for (std::size_t i = 0; !found && i < context.roots.size(); ++i) {
+      std::size_t slash = std::min(path.find('/'), path.size());
+      if (context.roots[i]->name() == path.substr(0, slash)) found = context.roots[i]->place()->find(path.substr(slash));
+    }
     target = found ? found->object() : nullptr;
   }
-  if (!point(p.value, *p.type, target, component))
-    context.complain(p.where, fmt::format("\"{}\" leads to no {}", p.text, typeName(*p.type->info)));
+  if (point(p.value, *p.type, target, component)) return;
+  std::string what = typeName(*p.type->info);  // Ref<what>
+  what = what.substr(what.find('<') + 1, what.rfind('>') - what.find('<') - 1);
+  context.complain(p.where, fmt::format("\"{}\" leads to no {}", p.text, what));
 }
 
 class Reader final : public Fields {
@@ -361,7 +365,7 @@ void readObject(Object* object, const Value& tree, Context& context) {
 
 void read(void* record, void (*fields)(void*, Fields&), const Value& from, const std::string& file,
           std::initializer_list<std::string_view> ignored) {
-  Context context{file, {}, nullptr, nullptr};
+  Context context{file, {}, {}, nullptr};
   if (!from.isTable()) return context.complain("", "a table is wanted");
   readRecord(record, fields, from, context, "", ignored);
   for (const Pending& p : context.pending)
@@ -371,14 +375,19 @@ void read(void* record, void (*fields)(void*, Fields&), const Value& from, const
       context.complain(p.where, "only a template has objects to refer to");
 }
 
-Object* readTemplate(const Value& tree, const std::string& file) {
-  Context context{file, {}, nullptr, nullptr};
-  if (!tree.isTable()) throw FormatError(file + ": an object is wanted");
-  context.root = makeObject(tree, nullptr, context);
-  readObject(context.root, tree, context);
+std::vector<Object*> readScene(const List& trees, const std::string& file) {
+  Context context{file, {}, {}, nullptr};
+  for (const Value& tree : trees) {
+    if (!tree.isTable()) throw FormatError(file + ": an object is wanted");
+    context.roots.push_back(makeObject(tree, nullptr, context));
+    readObject(context.roots.back(), tree, context);
+  }
   for (const Pending& p : context.pending) resolve(p, context);
-  for (Component* c : context.root->getAllBelow<Component>(true)) Scene::guarded(c, [&] { c->loaded(); });
-  return context.root;
+  for (Object* root : context.roots)
+    for (Component* c : root->getAllBelow<Component>(true)) Scene::guarded(c, [&] { c->loaded(); });
+  return context.roots;
 }
+
+Object* readTemplate(const Value& tree, const std::string& file) { return readScene({tree}, file)[0]; }
 
 }  // namespace engine::authored

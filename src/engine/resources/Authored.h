@@ -24,5 +24,7 @@ void read(T& record, const Value& from, const std::string& file, std::initialize
 
 // A template from its tree.
 Object* readTemplate(const Value& tree, const std::string& file);
+// Several, which may refer to each other.
+std::vector<Object*> readScene(const List& trees, const std::string& file);
 
 }  // namespace engine::authored

@@ -6,7 +6,9 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 
+#include "engine/core/App.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Authored.h"
 #include "engine/resources/Loaders.h"
@@ -40,7 +42,7 @@ struct Entry {
 struct Store {
   std::string folder;
   std::map<std::string, std::vector<std::unique_ptr<Entry>>, std::less<>> entries;
-  std::map<std::string, std::vector<Ref<Object>>, std::less<>> scenes;
+  std::set<std::string, std::less<>> scenes;  // loaded ones
 };
 
 Store& store() {
@@ -218,7 +220,7 @@ Loaded loadSceneFile(const std::string& bytes, const std::string& file, const st
   Value scene = readJson(bytes, file);
   if (!scene["objects"].asList()) throw FormatError(file + ": a list \"objects\" is wanted");
   auto asset = std::make_shared<SceneAsset>();
-  for (const Value& tree : *scene["objects"].asList()) asset->objects.push_back(authored::readTemplate(tree, file));
+  asset->objects = authored::readScene(*scene["objects"].asList(), file);
   return loaded(asset);
 }
 ASSET_LOADER(scene, ".scene.json", SceneAsset, loadSceneFile)
@@ -258,11 +260,9 @@ void loadScene(std::string_view name) {
   if (!scene) throw InputOutputError(fmt::format("There is no scene \"{}\"", name));
   Scene& live = Scene::current();
   std::string before = std::exchange(live.buildingScene, std::string(name));
-  std::vector<Ref<Object>> made;
-  for (Object* o : scene->objects) made.push_back(instantiate(o));
+  store().scenes.insert(std::string(name));
+  Scene::instantiateAll(scene->objects);
   live.buildingScene = before;
-  auto& list = store().scenes[std::string(name)];
-  list.insert(list.end(), made.begin(), made.end());
 }
 
 std::shared_ptr<Operation> loadSceneOperation(std::string_view name) {
@@ -277,13 +277,16 @@ std::shared_ptr<Operation> loadSceneOperation(std::string_view name) {
 }
 
 void unloadScene(std::string_view name) {
-  auto found = store().scenes.find(name);
-  if (found == store().scenes.end()) return;
-  for (const Ref<Object>& o : found->second) destroy(o.get());
-  store().scenes.erase(found);
+  for (Object* o : Scene::current().roots(name)) destroy(o);
+  if (auto found = store().scenes.find(name); found != store().scenes.end()) store().scenes.erase(found);
 }
 
 bool sceneLoaded(std::string_view name) { return store().scenes.contains(name); }
+
+namespace {
+void forgetScenes() { store().scenes.clear(); }
+LOAD_HOOK(Reset, 0, forgetScenes)
+}  // namespace
 
 }  // namespace resources
 }  // namespace engine

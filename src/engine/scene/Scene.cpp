@@ -318,6 +318,16 @@ Object* instantiate(const Object* source, Place* parent, const Vec3* worldPositi
   return copy;
 }
 
+std::vector<Object*> Scene::instantiateAll(const std::vector<Object*>& sources) {
+  std::vector<std::pair<const Referable*, Referable*>> pairs;
+  std::vector<Object*> copies;
+  for (const Object* source : sources) copies.push_back(copyTree(source, nullptr, false, pairs));
+  copyFields(pairs);
+  for (Object* copy : copies)
+    if (!copy->dying()) current().refreshActive(copy);
+  return copies;
+}
+
 Component* instantiateComponent(const Component* source, Place* parent, const Vec3* worldPosition) {
   if (!source) throw NullReferenceError("There is nothing to make a copy of");
   const std::vector<Component*>& all = source->object()->components();

@@ -38,6 +38,9 @@ class Scene {
   // A copy of a template as part of another one.
   static Object* copyTemplate(const Object* source, Place* parent);
 
+  // Copies of several templates, whose references lead into each other's copies.
+  static std::vector<Object*> instantiateAll(const std::vector<Object*>& sources);
+
   // Runs game code called by the layer: an exception ends that call alone and is logged.
   template <class F>
   static void guarded(const void* who, F call) {
