@@ -29,7 +29,9 @@ Step pollOperation(std::shared_ptr<engine::Operation> operation) {
   while (!operation->done()) co_yield nullptr;
 }
 
-Step runnableLoop(std::shared_ptr<IFiberRunnable> runnable) { co_yield runnable; }
+Step runnableLoop(std::shared_ptr<IFiberRunnable> runnable) {
+  co_yield runnable;
+}
 
 }  // namespace
 
@@ -42,17 +44,30 @@ bool Step::advance() const {
   Step running = *this;  // the stack may drop its entry while the step runs
   promise_type& promise = running.frame_.promise();
   promise.yielded = nullptr;
+  promise.running = true;
   running.frame_.resume();
+  promise.running = false;
   if (promise.error) std::rethrow_exception(std::exchange(promise.error, nullptr));
   return !running.frame_.done();
+}
+
+std::string Step::ToString() const {
+  if (!frame_) return "empty";
+  const std::source_location& place = frame_.promise().place;
+  if (place.line() == 0) return "step";
+  return fmt::format("{} ({}:{})", place.function_name(), place.file_name(), place.line());
 }
 
 // --- fibers ---------------------------------------------------------------------------------------------
 
 Fiber::Fiber(FiberBucket b) : bucket(b) {}
-Fiber::~Fiber() = default;
+Fiber::~Fiber() {
+  while (!states_.empty()) states_.pop_back();  // a nested step may still refer to its parent
+}
 
-std::shared_ptr<Fiber> Fiber::Create(FiberBucket bucket) { return std::make_shared<Fiber>(bucket); }
+std::shared_ptr<Fiber> Fiber::Create(FiberBucket bucket) {
+  return std::make_shared<Fiber>(bucket);
+}
 std::shared_ptr<Fiber> Fiber::Create(Fibers::Step step, FiberBucket bucket, std::source_location where) {
   auto fiber = Create(bucket);
   fiber->Start(std::move(step), where);
@@ -76,7 +91,9 @@ Fibers::Step Fiber::FiberRunnableToEnumerator(std::shared_ptr<IFiberRunnable> ru
   return runnableLoop(std::move(runnable));
 }
 
-void Fiber::registerWithController() { FiberCtrl::AddFiber(shared_from_this(), bucket); }
+void Fiber::registerWithController() {
+  FiberCtrl::AddFiber(shared_from_this(), bucket);
+}
 
 void Fiber::push(Fibers::Step step) {
   std::unique_ptr<State> state;
@@ -96,24 +113,25 @@ void Fiber::leaveTop() {
 }
 
 bool Fiber::Step() {
+  if (failed_) {
+    Terminate();
+    return false;
+  }
+  try {
+    return advance();
+  } catch (...) {
+    failed_ = !states_.empty();
+    throw;
+  }
+}
+
+bool Fiber::advance() {
   while (!states_.empty()) {
-    State* top = states_.back().get();
-    if (top->failed) {
-      Terminate();
-      return false;
-    }
-    Fibers::Step code = top->code;
-    bool more = false;
-    try {
-      more = code.advance();
-    } catch (...) {
-      // A failed coroutine reads as finished; its parent must not go on as if the work had succeeded.
-      if (!states_.empty() && states_.back()->code == code) states_.back()->failed = true;
-      throw;
-    }
+    Fibers::Step code = states_.back()->code;
+    if (code.running()) return true;  // stepped from inside its own step
+    bool more = code.advance();
     // The step may have ended or restarted its own fiber: what it yielded then means nothing any more.
     if (states_.empty() || !(states_.back()->code == code)) return !states_.empty();
-    top = states_.back().get();
     if (!more) {
       Pop();
       continue;
@@ -126,12 +144,14 @@ bool Fiber::Step() {
       // Each gives whether the fiber goes on in this call.
       bool operator()(std::monostate) { return false; }
       bool operator()(Fibers::Step& nested) {
+        if (!nested) return false;
         Fibers::Step step = std::move(nested);
         fiber.leaveTop();
         fiber.push(std::move(step));
         return true;
       }
       bool operator()(std::shared_ptr<IFiberRunnable>& yieldedRunnable) {
+        if (!yieldedRunnable) return false;
         std::shared_ptr<IFiberRunnable> runnable = yieldedRunnable;
         fiber.leaveTop();
         fiber.push(runnable->Run());
@@ -148,11 +168,14 @@ bool Fiber::Step() {
         fiber.push(std::move(next));
         return true;
       }
-      bool operator()(Wait& w) { return fiber.push(waitLoop(w)), true; }
-      bool operator()(std::shared_ptr<engine::Operation>& o) { return fiber.push(pollOperation(o)), false; }
+      bool operator()(Wait& w) { return fiber.push(waitLoop(std::move(w))), true; }
+      bool operator()(std::shared_ptr<engine::Operation>& o) {
+        if (o) fiber.push(pollOperation(o));
+        return false;
+      }
       bool operator()(DetectFiber& h) { return h.handler(), true; }
     };
-    if (!std::visit(Visitor{*this, *top}, yielded->kind)) return !states_.empty();
+    if (!std::visit(Visitor{*this, *states_.back()}, yielded->kind)) return !states_.empty();
   }
   return false;
 }
@@ -171,6 +194,7 @@ void Fiber::Pop(bool terminating) {
 
 void Fiber::Terminate() {
   while (!states_.empty()) Pop(true);
+  failed_ = false;
 }
 
 void Fiber::Push(Fibers::Step step) {
@@ -197,7 +221,7 @@ std::string Fiber::ToString() const {
   for (std::size_t i = 0; i < states_.size(); ++i) {
     const State& s = *states_[i];
     if (i > 0) text += "   " + std::string(2 * i, ' ');
-    text += fmt::format("{}: {}", i + 1, s.code ? "step " : "empty ");
+    text += fmt::format("{}: {} ", i + 1, s.code.ToString());
     if (s.onEnter) text += "\n onEnter = " + engine::typeName(s.onEnter.target_type());
     if (s.onExit) text += "\n onExit = " + engine::typeName(s.onExit.target_type());
     if (s.onLeave) text += "\n onLeave = " + engine::typeName(s.onLeave.target_type());
@@ -209,13 +233,13 @@ std::string Fiber::ToString() const {
 
 std::string Fiber::ToShortString() const {
   std::string text;
-  for (const auto& s : states_) text += s->code ? "step " : "empty ";
+  for (const auto& s : states_) text += s->code.ToString() + " ";
   return text;
 }
 
 void Fiber::Log() const {
   engine::logInfo(fmt::format("[{}] fiber:{}  code:{}", engine::environment().frameNumber, ToString(),
-                              states_.empty() ? "empty" : "step"));
+                              states_.empty() ? "empty" : states_.back()->code.ToString()));
 }
 
 // --- runner ---------------------------------------------------------------------------------------------

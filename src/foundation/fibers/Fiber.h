@@ -19,16 +19,29 @@ class Fiber : public std::enable_shared_from_this<Fiber> {
   using Handler = std::function<void()>;
 
   // What a step may yield besides other steps, runnables and operations.
-  struct OnExit { Handler handler; };       // runs when the yielding step ends, in whatever way
-  struct OnLeave { Handler handler; };      // runs when a nested step starts above it
-  struct OnEnter { Handler handler; };      // runs when it is on top again
-  struct OnTerminate { Handler handler; };  // runs after OnExit when it is ended from outside
-  struct DetectFiber { Handler handler; };  // runs at once
-  struct Goto { Step code; };               // replaces the yielding step
-  struct Wait {                             // frame time, this frame's included
+  struct OnExit {
+    Handler handler;
+  };  // runs when the yielding step ends, in whatever way
+  struct OnLeave {
+    Handler handler;
+  };  // runs when a nested step starts above it
+  struct OnEnter {
+    Handler handler;
+  };  // runs when it is on top again
+  struct OnTerminate {
+    Handler handler;
+  };  // runs after OnExit when it is ended from outside
+  struct DetectFiber {
+    Handler handler;
+  };  // runs at once
+  struct Goto {
+    Step code;
+  };             // replaces the yielding step
+  struct Wait {  // frame time, this frame's included; waits once
     float TimeToWait = 0;
     bool clickToFinish = false;
     Wait(float seconds, bool click = false) : TimeToWait(seconds), clickToFinish(click) {}
+    Wait(Wait&& o) noexcept : TimeToWait(std::exchange(o.TimeToWait, 0.0f)), clickToFinish(o.clickToFinish) {}
   };
 
   explicit Fiber(FiberBucket bucket = FiberBucket::Manual);
@@ -39,11 +52,14 @@ class Fiber : public std::enable_shared_from_this<Fiber> {
                                        std::source_location where = std::source_location::current());
 
   void Start(Step step, std::source_location where = std::source_location::current());
-  void Start(std::shared_ptr<IFiberRunnable> runnable, std::source_location where = std::source_location::current());
-  // Advances the fiber; true while it holds steps.
+  void Start(std::shared_ptr<IFiberRunnable> runnable,
+             std::source_location where = std::source_location::current());
+  // Advances the fiber; true while it holds steps. One that has failed ends at its next step: its parent
+  // steps never go on as if the work had succeeded.
   bool Step();
   void StepUntilTerminated() {
-    while (Step()) {}
+    while (Step()) {
+    }
   }
   void Terminate();
   bool IsTerminated() const { return states_.empty(); }
@@ -67,8 +83,8 @@ class Fiber : public std::enable_shared_from_this<Fiber> {
   struct State {
     Fibers::Step code;
     Handler onExit, onLeave, onEnter, onTerminate;
-    bool failed = false;
   };
+  bool advance();
   void push(Fibers::Step step);
   void leaveTop();
   void Pop(bool terminating = false);
@@ -77,13 +93,13 @@ class Fiber : public std::enable_shared_from_this<Fiber> {
   std::vector<std::unique_ptr<State>> states_;
   std::vector<std::unique_ptr<State>> spare_;
   std::source_location start_;
-  bool hasStart_ = false;
+  bool hasStart_ = false, failed_ = false;
 };
 
 // A yielded value: what the fiber does next. Implicit from every kind a step may yield.
 struct Yield {
-  using Kinds = std::variant<std::monostate, Step, std::shared_ptr<IFiberRunnable>, Fiber::OnExit, Fiber::OnLeave,
-                             Fiber::OnEnter, Fiber::OnTerminate, Fiber::Goto, Fiber::Wait,
+  using Kinds = std::variant<std::monostate, Step, std::shared_ptr<IFiberRunnable>, Fiber::OnExit,
+                             Fiber::OnLeave, Fiber::OnEnter, Fiber::OnTerminate, Fiber::Goto, Fiber::Wait,
                              std::shared_ptr<engine::Operation>, Fiber::DetectFiber>;
   Kinds kind;
 
@@ -94,7 +110,7 @@ struct Yield {
   Yield(Fiber::OnTerminate h) : kind(std::move(h)) {}
   Yield(Fiber::DetectFiber h) : kind(std::move(h)) {}
   Yield(Fiber::Goto g) : kind(std::move(g)) {}
-  Yield(Fiber::Wait w) : kind(w) {}
+  Yield(Fiber::Wait w) : kind(std::move(w)) {}
   template <class T>
     requires std::is_convertible_v<T*, IFiberRunnable*>
   Yield(std::shared_ptr<T> runnable) : kind(std::shared_ptr<IFiberRunnable>(std::move(runnable))) {}

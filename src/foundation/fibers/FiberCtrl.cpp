@@ -15,7 +15,11 @@ const char* nameOf(FiberBucket bucket) {
 
 [[noreturn]] void fail(Fiber& fiber, std::exception_ptr error) {
   std::string text = fiber.ToString();
-  fiber.Terminate();
+  try {
+    fiber.Terminate();
+  } catch (...) {  // the first failure is the one to tell; the fiber's next step ends the rest of it
+    engine::logCurrentException("Ending a failed fiber");
+  }
   throw FiberCtrl::FiberUnhandledException(fiber.StartStackTrace(), error, text);
 }
 
@@ -26,7 +30,7 @@ void stepAll(std::vector<std::shared_ptr<Fiber>>& fibers, Ended ended) {
     std::shared_ptr<Fiber> fiber = fibers[i];
     bool more = false;
     try {
-      more = fiber->Step();
+      more = fiber && fiber->Step();
     } catch (...) {
       fail(*fiber, std::current_exception());
     }
@@ -36,7 +40,7 @@ void stepAll(std::vector<std::shared_ptr<Fiber>>& fibers, Ended ended) {
     if (at == fibers.end()) continue;
     i = static_cast<std::size_t>(at - fibers.begin()) - 1;
     fibers.erase(at);
-    ended(fiber);
+    if (fiber) ended(fiber);
   }
 }
 
@@ -52,6 +56,12 @@ void FiberCtrl::AddFiber(std::shared_ptr<Fiber> fiber, FiberBucket bucket) {
   if (std::find(list.begin(), list.end(), fiber) == list.end()) list.push_back(std::move(fiber));
 }
 
+// Leaves an empty place: the list may be in the middle of its pass.
+void FiberCtrl::forget(const std::shared_ptr<Fiber>& fiber) {
+  for (auto& [bucket, list] : fibers_)
+    std::replace(list.begin(), list.end(), fiber, std::shared_ptr<Fiber>());
+}
+
 void FiberCtrl::Update() {
   StepBucket(FiberBucket::Update);
   pool_.Step();
@@ -65,8 +75,7 @@ void FiberCtrl::StepBucket(FiberBucket bucket) {
 void FiberCtrl::TerminateAll() {
   for (auto& [bucket, list] : instance().fibers_) {
     for (std::size_t i = 0; i < list.size(); ++i) {
-      std::shared_ptr<Fiber> fiber = list[i];
-      fiber->Terminate();
+      if (std::shared_ptr<Fiber> fiber = list[i]) fiber->Terminate();
     }
     list.clear();
   }
@@ -76,7 +85,8 @@ std::string FiberCtrl::ToString() const {
   std::string text = "FiberCtrl:\n" + pool_.ToString();
   for (const auto& [bucket, list] : fibers_) {
     text += std::string(nameOf(bucket)) + " Bucket: ";
-    for (const auto& f : list) text += "\n" + f->ToString();
+    for (const auto& f : list)
+      if (f) text += "\n" + f->ToString();
     text += "\n\n";
   }
   return text;
@@ -86,7 +96,8 @@ std::string FiberCtrl::ToShortString() const {
   std::string text;
   for (const auto& [bucket, list] : fibers_) {
     text += std::string(nameOf(bucket)) + ":";
-    for (const auto& f : list) text += f->ToShortString();
+    for (const auto& f : list)
+      if (f) text += f->ToShortString();
   }
   return text;
 }
@@ -95,12 +106,15 @@ void FiberCtrl::WriteLog() const {
   auto found = fibers_.find(FiberBucket::Update);
   if (found == fibers_.end()) return;
   engine::logInfo("Bucket Update");
-  for (const auto& f : found->second) f->Log();
+  for (const auto& f : found->second)
+    if (f) f->Log();
 }
 
-FiberCtrl::FiberUnhandledException::FiberUnhandledException(const std::string& startStack, std::exception_ptr inner,
+FiberCtrl::FiberUnhandledException::FiberUnhandledException(const std::string& startStack,
+                                                            std::exception_ptr inner,
                                                             const std::string& information)
-    : Error("\n" + startStack + (information.empty() ? "" : "\n ---FIBER INFO--- \n " + information), inner) {}
+    : Error("\n" + startStack + (information.empty() ? "" : "\n ---FIBER INFO--- \n " + information), inner) {
+}
 
 std::shared_ptr<Fiber> FiberCtrl::FiberPool::AllocateFiber(FiberBucket bucket) {
   if (available_.empty()) return Fiber::Create(bucket);
@@ -121,6 +135,7 @@ void FiberCtrl::FiberPool::ReleaseFiber(std::shared_ptr<Fiber>& fiber) {
   if (!fiber) return;
   std::shared_ptr<Fiber> released = std::exchange(fiber, nullptr);
   if (!released->IsTerminated()) released->Terminate();
+  FiberCtrl::instance().forget(released);  // else it would be stepped twice a frame in its next use
   available_.push_back(std::move(released));
 }
 
@@ -132,7 +147,8 @@ void FiberCtrl::FiberPool::Run(Fibers::Step step, bool stepOneTime, std::source_
   available_.push_back(std::move(fiber));
 }
 
-void FiberCtrl::FiberPool::Run(std::shared_ptr<IFiberRunnable> runnable, bool stepOneTime, std::source_location where) {
+void FiberCtrl::FiberPool::Run(std::shared_ptr<IFiberRunnable> runnable, bool stepOneTime,
+                               std::source_location where) {
   Run(Fiber::FiberRunnableToEnumerator(std::move(runnable)), stepOneTime, where);
 }
 
@@ -162,7 +178,9 @@ std::string FiberCtrl::FiberPool::ToShortString() const {
 
 namespace {
 
-void updateFibers() { FiberCtrl::ForceUpdate(); }
+void updateFibers() {
+  FiberCtrl::ForceUpdate();
+}
 FRAME_PART(Frame, 100, updateFibers)
 
 void endFibers() {

@@ -37,7 +37,8 @@ class FiberCtrl {
 
   class FiberUnhandledException : public engine::Error {
    public:
-    FiberUnhandledException(const std::string& startStack, std::exception_ptr inner, const std::string& information = {});
+    FiberUnhandledException(const std::string& startStack, std::exception_ptr inner,
+                            const std::string& information = {});
     const char* kindName() const override { return "FiberUnhandledException"; }
   };
 
@@ -54,6 +55,8 @@ class FiberCtrl {
   void WriteLog() const;
 
  private:
+  void forget(const std::shared_ptr<Fiber>& fiber);
+
   FiberPool pool_;
   std::map<FiberBucket, std::vector<std::shared_ptr<Fiber>>> fibers_;
 };

@@ -6,7 +6,9 @@
 namespace FiberHelper {
 namespace {
 
-bool stopped(WaitFlag flags) { return flags == WaitFlag::StopOnMouseDown && engine::input::primaryHeld(); }
+bool stopped(WaitFlag flags) {
+  return flags == WaitFlag::StopOnMouseDown && engine::input::primaryHeld();
+}
 
 using Fibers = std::vector<std::shared_ptr<Fiber>>;
 

@@ -11,7 +11,8 @@ namespace FiberHelper {
 
 enum class WaitFlag : std::int32_t { None = 0, StopOnMouseDown = 1 };
 
-// Frame time. A positive duration costs at least one frame; the frame in which the wait starts does not count.
+// Frame time. A positive duration costs at least one frame; the frame in which the wait starts does not
+// count.
 Step Wait(float duration, WaitFlag flags = WaitFlag::None);
 Step WaitForRealtime(float duration, WaitFlag flags = WaitFlag::None);
 Step WaitForFrames(std::int32_t frames, WaitFlag flags = WaitFlag::None);
@@ -19,8 +20,12 @@ Step WaitForFrames(std::int32_t frames, WaitFlag flags = WaitFlag::None);
 Step RunParallel(std::vector<Step> steps);
 // One after another; the waiting step goes on in the frame in which the last ends.
 Step RunSerial(std::vector<Step> steps);
-inline Step Compound(std::vector<Step> steps) { return RunParallel(std::move(steps)); }
-inline Step Combine(std::vector<Step> steps) { return RunSerial(std::move(steps)); }
+inline Step Compound(std::vector<Step> steps) {
+  return RunParallel(std::move(steps));
+}
+inline Step Combine(std::vector<Step> steps) {
+  return RunSerial(std::move(steps));
+}
 Step RunWhile(Step step, std::function<bool()> condition);
 Step RunDelayed(float delay, std::function<void()> function);
 

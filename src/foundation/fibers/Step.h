@@ -4,6 +4,8 @@
 #include <exception>
 #include <functional>
 #include <memory>
+#include <source_location>
+#include <string>
 #include <typeinfo>
 #include <utility>
 #include <variant>
@@ -32,12 +34,20 @@ class Step {
     Yield* yielded = nullptr;  // lives in the suspended coroutine
     std::exception_ptr error;
     int users = 0;
+    bool running = false;
+    std::source_location place;  // of the last yield: what a failure report shows
 
     Step get_return_object() { return Step(std::coroutine_handle<promise_type>::from_promise(*this)); }
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }
-    std::suspend_always yield_value(std::nullptr_t) noexcept { return yielded = nullptr, std::suspend_always{}; }
-    std::suspend_always yield_value(Yield&& y) noexcept { return yielded = &y, std::suspend_always{}; }
+    std::suspend_always yield_value(std::nullptr_t,
+                                    std::source_location where = std::source_location::current()) noexcept {
+      return yielded = nullptr, place = where, std::suspend_always{};
+    }
+    std::suspend_always yield_value(Yield&& y,
+                                    std::source_location where = std::source_location::current()) noexcept {
+      return yielded = &y, place = where, std::suspend_always{};
+    }
     void return_void() noexcept {}
     void unhandled_exception() noexcept { error = std::current_exception(); }
     void* operator new(std::size_t size);
@@ -61,6 +71,8 @@ class Step {
   bool advance() const;
   // What the last advance yielded; null for nothing.
   Yield* yielded() const { return frame_ ? frame_.promise().yielded : nullptr; }
+  bool running() const { return frame_ && frame_.promise().running; }
+  std::string ToString() const;  // where it stands
   explicit operator bool() const { return static_cast<bool>(frame_); }
   friend bool operator==(const Step& a, const Step& b) { return a.frame_ == b.frame_; }
 
