@@ -36,9 +36,9 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
 
   auto* record = levelData.GetData<GravityFeatureData>();
   auto& direction = *board.Make<GravityDirection>(record ? record->Direction : GravityDirectionOptions::Down);
-  auto* gravity = board.Make<GravitySystem>(board, direction);
-  auto& spawner = ADD(TopSpawnerSystem, board, direction);
-  board.AddSystem(gravity);
+  IGravitySystem& gravity = *CreateGravitySystem(board, direction);
+  ISpawnerSystem& spawner = *board.AddSystem(CreateSpawnerSystem(board, direction));
+  board.AddSystem(&gravity);
   auto& matching = ADD(MatchingSystem, board, *board.Make<MatchDestinationFinder>(board.Cells));
 
   auto& resolver = *board.Make<CompositeAttackResolver>();
@@ -64,10 +64,17 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   ADD(PowerPieceUtility, board);
   ADD(PowerPieceContainerSystem, pieces);
   ADD(MagicColorPickerSystem, pieces, board.PieceDefinitionDatabase, matching);
-  ADD(PortalSystem, board, *gravity);
+  ADD(PortalSystem, board, gravity);
 #undef ADD
   CreateSystems(board, dependencies);
   return gameBoard;
+}
+
+IGravitySystem* GameBoardFactoryBase::CreateGravitySystem(GameBoard& gameBoard, const IGravityDirection& direction) {
+  return gameBoard.Make<GravitySystem>(gameBoard, direction);
+}
+ISpawnerSystem* GameBoardFactoryBase::CreateSpawnerSystem(GameBoard& gameBoard, const IGravityDirection& direction) {
+  return gameBoard.Make<TopSpawnerSystem>(gameBoard, direction);
 }
 
 std::unique_ptr<GameBoard> RegistryGameBoardFactory::CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) {

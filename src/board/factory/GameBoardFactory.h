@@ -41,6 +41,8 @@ class GameBoardFactoryBase : public IGameBoardFactory {
   std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) override;
 
  protected:
+  virtual IGravitySystem* CreateGravitySystem(GameBoard& gameBoard, const IGravityDirection& direction);
+  virtual ISpawnerSystem* CreateSpawnerSystem(GameBoard& gameBoard, const IGravityDirection& direction);
   // The rules of the stage type, after all others.
   virtual void CreateSystems(GameBoard& gameBoard, GameBoardFactoryDependencyRegistry& dependencies) = 0;
 };

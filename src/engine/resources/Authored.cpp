@@ -123,7 +123,9 @@ bool readInteger(const Value& from, double least, double most, double& to) {
 
 bool readEnum(const EnumNames& names, const Value& from, std::int64_t& to) {
   if (from.isNumber()) {
-    to = static_cast<std::int64_t>(from.number());
+    double n = 0;
+    if (!readInteger(from, -2147483648.0, 4294967295.0, n)) return false;
+    to = static_cast<std::int64_t>(n);
     return names.flags || names.find(to);
   }
   if (const List* list = from.asList(); list && names.flags) {
@@ -337,11 +339,11 @@ void readObject(Object* object, const Value& tree, Context& context) {
   if (const std::string* name = tree["name"].asText()) object->setName(*name);
   if (const bool* active = tree["active"].asBool()) object->setActive(*active);
   if (const Value& layer = tree["layer"]; !layer.isNull()) {
-    int number = layer.isNumber() ? static_cast<int>(layer.number()) : layerNumber(layer.text());
-    if (number < 0 || number > 31)
-      context.complain(object->path(), "there is no such layer");
+    double number = 0;
+    if (readInteger(layer.isNumber() ? layer : Value(layerNumber(layer.text())), 0, 31, number))
+      object->setLayer(static_cast<int>(number));
     else
-      object->setLayer(number);
+      context.complain(object->path(), "there is no such layer");
   }
   readPlace(object, tree, context);
   readComponents(object, tree["components"], context);

@@ -120,7 +120,7 @@ std::uint32_t number(const std::string& bytes, std::size_t at, int size) {
   return n;
 }
 
-constexpr std::uint32_t mostUnpacked = 512u << 20;
+constexpr std::uint32_t mostUnpacked = 512u << 20, mostRatio = 1032;  // of the packing method
 
 }  // namespace
 
@@ -164,6 +164,7 @@ std::string ZipFile::read(std::string_view name) const {
     if (e->size != e->packed) throw wrong();
     result = bytes_.substr(at, e->size);
   } else if (e->method == 8) {
+    if (e->size / mostRatio > e->packed) throw wrong();
     result.resize(e->size);
     z_stream z{};
     if (inflateInit2(&z, -MAX_WBITS) != Z_OK) throw wrong();

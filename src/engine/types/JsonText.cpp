@@ -105,8 +105,8 @@ class Reader {
     std::int64_t whole = 0;
     if (auto [stop, fault] = std::from_chars(from, to, whole); fault == std::errc() && stop == to && from != to) {
       at_ = end;
-      if (std::abs(whole) > 1ll << 53) return whole;
-      return static_cast<double>(whole);
+      if (whole > 1ll << 53 || whole < -(1ll << 53)) return whole;
+      return whole == 0 && *from == '-' ? -0.0 : static_cast<double>(whole);
     }
     double n = 0;
     auto [stop, fault] = std::from_chars(from, to, n);

@@ -185,7 +185,7 @@ class Parser {
     if (wholeFault == std::errc() && wholeEnd == at_) {
       // A double keeps 15 digits when it is written again: longer numbers stay whole.
       if (whole > 999999999999999 || whole < -999999999999999) return whole;
-      return static_cast<double>(whole);
+      return whole == 0 && *from == '-' ? -0.0 : static_cast<double>(whole);
     }
     double n = 0;
     auto [stop, fault] = std::from_chars(from, at_, n);
