@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "foundation/composition/Container.h"
+#include "engine/types/TypeName.h"
+#include "foundation/composition/DebugData.h"
 
 namespace Compose {
 
@@ -176,6 +177,21 @@ TEST(Container, FollowsTheRules) {
   inferred.Configuration.ResolveDependantSystemsWhenResolving<IClock>();
   inferred.Resolve<ClockSystemBuilder>();
   EXPECT_TRUE(inferred.InstanceLocator().Get<IPort>());
+}
+
+TEST(Container, RecordsHowItComposes) {
+  DIContainer container({builder<ClockSystemBuilder>(), builder<HarbourSystemBuilder>()});
+  DebugDataBuilder record(container);
+  container.Resolve<HarbourSystemBuilder>();
+  container.Resolve<IClock>();
+  std::string walk;
+  record.TraverseDependencies([&](const auto& n) { walk += std::string(engine::shortTypeName(*n.injection.type)) + "("; },
+                              [&](const auto&) { walk += ")"; });
+  EXPECT_EQ(walk, "HarbourSystemBuilder(IClock())IClock()");
+  const auto& clock = record.GetProducerMetrics().at(builder<ClockSystemBuilder>());
+  EXPECT_TRUE(clock.resolvedImplicitly && clock.resolvedExplicitly);
+  EXPECT_EQ(clock.consumers.size(), 1u);
+  EXPECT_EQ((*clock.consumers.begin())->producer, builder<HarbourSystemBuilder>());
 }
 
 }  // namespace Compose
