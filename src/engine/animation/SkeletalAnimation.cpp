@@ -31,19 +31,6 @@ const std::string& TrackEntry::name() const {
   return animation_ ? animation_->name : none;
 }
 
-void TrackEntry::setTime(float seconds) {
-  time_ = seconds;
-  started_ = started_ || seconds > 0;
-  float length = duration(), inRound = seconds;
-  if (loop && length > timeSlack) {
-    rounds_ = static_cast<int>(std::floor(seconds / length));
-    inRound = seconds - static_cast<float>(rounds_) * length;
-  } else if (seconds < length) {
-    rounds_ = 0;
-  }
-  told_ = inRound > 0 ? inRound : -1;
-}
-
 // --- tracks ---------------------------------------------------------------------------------------------
 
 SkeletalAnimation::Entry SkeletalAnimation::make(std::string_view name, bool loop) {
@@ -96,8 +83,8 @@ TrackEntryRef SkeletalAnimation::queue(int index, std::string_view name, bool lo
   if (delay > 0) {
     entry->startAt_ = delay;
   } else {
-    float length = last->duration(), end = std::max(length, last->time_);
-    if (last->loop && length > timeSlack) end = length * (1 + std::floor(last->time_ / length));
+    float length = last->duration(), end = std::max(length, last->time());
+    if (last->loop && length > timeSlack) end = length * (1 + std::floor(last->time() / length));
     entry->startAt_ = std::max(0.0f, end - entry->mixDuration + delay);
   }
   last->next_ = entry;
@@ -113,34 +100,22 @@ void SkeletalAnimation::clearTracks() {
   for (Entry& t : tracks_) start(t, nullptr);
 }
 
-// Events and notices come in the order of their times. Their handlers may replace the entry: then it is
-// silent.
+// Handlers may replace the entry: then it is silent.
 void SkeletalAnimation::play(TrackEntry& e, float seconds) {
-  e.time_ += seconds;
   if (e.before_) {
     e.mixed_ += seconds;
-    e.before_->time_ += seconds;
+    e.before_->setTime(e.before_->time() + seconds);
   }
-  if (seconds <= 0) return;
-  e.started_ = true;
-  const float length = e.duration();
-  const bool rounds = e.loop && length > timeSlack;
-  for (;;) {
-    float now = rounds ? e.time_ - static_cast<float>(e.rounds_) * length : e.time_;
-    bool over = now >= length - timeSlack;
-    if (over) now = std::max(now, length);
-    float from = std::exchange(e.told_, now);
-    for (const SkeletonData::EventKey& key : e.animation_->events)
-      if (key.time > from && key.time <= (rounds ? std::min(now, length) : now)) {
+  e.head_.advance(
+      seconds, e.duration(), e.loop, e.animation_->events,
+      [&](const SkeletonData::EventKey& key) {
         e.event(key.name);
-        if (e.replaced_) return;
-      }
-    if (!over || (!rounds && e.rounds_ > 0)) return;
-    ++e.rounds_;
-    if (rounds) e.told_ = -1;
-    e.completed();
-    if (e.replaced_ || !rounds) return;
-  }
+        return !e.replaced_;
+      },
+      [&] {
+        e.completed();
+        return !e.replaced_;
+      });
 }
 
 void SkeletalAnimation::advance(std::size_t index, float seconds) {
@@ -149,9 +124,9 @@ void SkeletalAnimation::advance(std::size_t index, float seconds) {
     Entry entry = tracks_[index];
     if (!entry) return;
     const float scaled = seconds * entry->timeScale;
-    if (!entry->next_ || entry->time_ + scaled < entry->next_->startAt_ - timeSlack)
+    if (!entry->next_ || entry->time() + scaled < entry->next_->startAt_ - timeSlack)
       return play(*entry, scaled);
-    float part = std::clamp(entry->next_->startAt_ - entry->time_, 0.0f, std::max(0.0f, scaled));
+    float part = std::clamp(entry->next_->startAt_ - entry->time(), 0.0f, std::max(0.0f, scaled));
     play(*entry, part);
     if (tracks_[index] != entry || !entry->next_) return;
     if (entry->timeScale > 0) seconds -= part / entry->timeScale;
@@ -169,10 +144,7 @@ void SkeletalAnimation::update(float seconds) {
 }
 
 void SkeletalAnimation::applyPose() {
-  auto at = [](const TrackEntry& e) {
-    float length = e.duration();
-    return e.loop && length > timeSlack ? std::fmod(e.time_, length) : std::min(e.time_, length);
-  };
+  auto at = [](const TrackEntry& e) { return e.head_.inRound(e.duration(), e.loop); };
   for (const Entry& e : tracks_) {
     if (!e) continue;
     float weight = 1;

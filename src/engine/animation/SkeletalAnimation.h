@@ -2,9 +2,9 @@
 
 #include <memory>
 
+#include "engine/animation/Playhead.h"
 #include "engine/animation/Skeleton.h"
 #include "engine/core/Event.h"
-#include "engine/scene/Running.h"
 
 namespace engine {
 
@@ -15,10 +15,10 @@ class TrackEntry {
   float duration() const { return animation_ ? animation_->duration : 0; }
   float end() const { return duration(); }
   // Seconds since it started, over all rounds. Events that are jumped over are not raised.
-  float time() const { return time_; }
-  void setTime(float seconds);
+  float time() const { return head_.time(); }
+  void setTime(float seconds) { head_.set(seconds, duration(), loop); }
   // Has played to its end, or once around; also of one that was replaced before.
-  bool complete() const { return !animation_ || replaced_ || (started_ && time_ >= duration() - timeSlack); }
+  bool complete() const { return !animation_ || replaced_ || head_.over(duration()); }
 
   bool loop = false;
   float mixDuration = 0;  // over which it takes over from the one before it
@@ -29,11 +29,9 @@ class TrackEntry {
  private:
   friend class SkeletalAnimation;
   const SkeletonData::Animation* animation_ = nullptr;
-  float time_ = 0;
-  float told_ = -1;    // events up to this time of the round are out
-  int rounds_ = 0;     // for which `completed` was raised
+  Playhead head_;
   float startAt_ = 0;  // while it waits: on the clock of the entry before it
-  bool started_ = false, replaced_ = false;
+  bool replaced_ = false;
   std::shared_ptr<TrackEntry> next_;
   std::shared_ptr<TrackEntry> before_;  // until the mix is over
   float mixed_ = 0;

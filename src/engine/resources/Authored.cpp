@@ -377,6 +377,12 @@ void read(void* record, void (*fields)(void*, Fields&), const Value& from, const
       context.complain(p.where, "only a template has objects to refer to");
 }
 
+void write(void* value, const ValueType& type, const Value& from, const std::string& where) {
+  Context context{where, {}, {}, nullptr};
+  set(value, type, from, context, "");
+  for (const Pending& p : context.pending) context.complain("", fmt::format("\"{}\" can't be looked up here", p.text));
+}
+
 std::vector<Object*> readScene(const List& trees, const std::string& file) {
   Context context{file, {}, {}, nullptr};
   for (const Value& tree : trees) {

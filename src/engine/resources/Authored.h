@@ -22,6 +22,9 @@ void read(T& record, const Value& from, const std::string& file, std::initialize
   read(&record, [](void* r, Fields& f) { static_cast<T*>(r)->fields(f); }, from, file, ignored);
 }
 
+// One value alone, such as an animation sets it; references into a tree are not possible.
+void write(void* value, const ValueType& type, const Value& from, const std::string& where);
+
 // A template from its tree.
 Object* readTemplate(const Value& tree, const std::string& file);
 // Several, which may refer to each other.
