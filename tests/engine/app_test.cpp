@@ -60,6 +60,29 @@ TEST_F(AppTest, OnlyTheFirstFingerCountsUnlessAllAreAllowed) {
   EXPECT_TRUE(input::touches().empty());
 }
 
+TEST_F(AppTest, FingersThatTakeTurnsWithinAFrameBothCountAndNothingStaysHeld) {
+  using K = input::Happening::Kind;
+  input::happen({K::FingerDown, {1, 1}, 77, {}});
+  app.step();
+  input::happen({K::FingerUp, {1, 1}, 77, {}});
+  input::happen({K::FingerDown, {5, 5}, 78, {}});
+  app.step();
+  EXPECT_TRUE(input::primaryWentUp());
+  app.step();
+  EXPECT_TRUE(input::primaryWentDown());
+  EXPECT_EQ(input::pointer(), Vec2(5, 5));
+  input::happen({K::KeyDown, {}, 0, "Space"});
+  app.step();
+  input::happen({K::Focus, {}, 0, {}});
+  app.step();
+  EXPECT_FALSE(input::primaryHeld() || input::keyHeld("Space"));
+  input::setMouseTouches(true);
+  input::happen({K::Press, {2, 2}, 0, {}});
+  app.step();
+  ASSERT_EQ(input::touches().size(), 1u);
+  EXPECT_EQ(input::touches()[0].position, Vec2(2, 2));
+}
+
 TEST_F(AppTest, MessagesAndWorkArriveInALaterFrame) {
   bool told = false;
   auto work = workers::run([&] { app.post([&] { told = true; }); });

@@ -33,7 +33,7 @@ struct State {
   std::vector<Finger> fingers;
   std::vector<Touch> touches;
   std::map<std::string, Button, std::less<>> keys;
-  bool multiTouch = false, mouse = false, focused = true, anything = false, inStep = false;
+  bool multiTouch = false, mouse = false, mouseTouches = false, focused = true, anything = false, inStep = false;
   std::vector<Happening> waiting;
 
   template <class F>
@@ -53,6 +53,14 @@ void press(Button& b) {
 void release(Button& b) {
   if (b.held) b.up.set();
   b.held = false;
+}
+
+constexpr std::int64_t mouseFinger = -1;
+
+// What is held down when the program leaves the front would never be let go.
+void releaseAll() {
+  state.eachButton(release);
+  for (Finger& f : state.fingers) f.touch.phase = Touch::Phase::Ended;
 }
 
 void apply(const Happening& h) {
@@ -76,10 +84,13 @@ void apply(const Happening& h) {
         release(s.buttons[h.which]);
         if (h.which == 0) release(s.primary);
       }
+      if (s.mouseTouches && h.which == 0)
+        apply({h.kind == K::Press ? K::FingerDown : K::FingerUp, h.position, mouseFinger, {}});
       break;
     case K::Move:
       s.mouse = true;
       s.pointer = h.position;
+      if (s.mouseTouches) apply({K::FingerMove, h.position, mouseFinger, {}});
       break;
     case K::FingerDown: {
       if (!s.multiTouch && !s.fingers.empty()) break;
@@ -113,13 +124,19 @@ void apply(const Happening& h) {
       s.anything = true;
       break;
     case K::KeyUp: release(s.keys[h.key]); break;
-    case K::Focus: s.focused = h.which != 0; break;
+    case K::Focus:
+      s.focused = h.which != 0;
+      if (!s.focused) releaseAll();
+      break;
   }
 }
 
-// A press and its release in one frame would cancel out: the release waits for the next.
+// A press and its release in one frame would cancel out: the release waits for the next. So does the finger that
+// follows another at once where only one counts.
 bool mustWait(const Happening& h) {
   using K = Happening::Kind;
+  if (h.kind == K::FingerDown)
+    return !state.multiTouch && !state.fingers.empty() && state.fingers[0].touch.phase == Touch::Phase::Ended;
   if (h.kind == K::Release && h.which >= 0 && h.which <= 2) return state.buttons[h.which].down.frame;
   if (h.kind == K::FingerUp)
     return std::any_of(state.fingers.begin(), state.fingers.end(),
@@ -179,6 +196,7 @@ bool primaryWentUp() { return seen(state.primary.up); }
 const std::vector<Touch>& touches() { return state.touches; }
 bool multiTouch() { return state.multiTouch; }
 void setMultiTouch(bool allowed) { state.multiTouch = allowed; }
+void setMouseTouches(bool on) { state.mouseTouches = on; }
 
 bool buttonHeld(int b) { return b >= 0 && b < 3 && state.buttons[b].held; }
 bool buttonWentDown(int b) { return b >= 0 && b < 3 && seen(state.buttons[b].down); }

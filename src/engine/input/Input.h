@@ -28,6 +28,7 @@ bool primaryWentUp();
 const std::vector<Touch>& touches();
 bool multiTouch();
 void setMultiTouch(bool allowed);  // off: only the first touch is reported
+void setMouseTouches(bool on);        // the left button counts as a finger as well
 
 bool buttonHeld(int button);  // 0 left, 1 right, 2 middle
 bool buttonWentDown(int button);
