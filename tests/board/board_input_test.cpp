@@ -15,8 +15,8 @@ class BoardInputTest : public ::testing::Test {
     input.MadeMove.add([&](const SwapInputInfo& i) {
       told += "move" + i.From.ToString() + i.To.ToString() + std::to_string(board.moves.CurrentMoves()) + " ";
     });
-    input.InvalidTap = [&](Coord at) { told += "badtap" + at.ToString() + " "; };
-    input.InvalidSwap = [&](const SwapInputInfo& i) { told += "badswap" + i.From.ToString() + " "; };
+    input.InvalidTap.add([&](Coord at) { told += "badtap" + at.ToString() + " "; });
+    input.InvalidSwap.add([&](const SwapInputInfo& i) { told += "badswap" + i.From.ToString() + " "; });
     board.board->Attacking()->CellAttacked.add([&](const CellAttackInfo& a) { attacked.push_back(a.at); });
   }
   std::string told;

@@ -52,7 +52,7 @@ void BoardInput::HandleInput(const SwapInputInfo& info, bool forceInput) {
     MadeMove(info);
   else if (!tap)
     InvokeInvalidSwap(info);
-  else if (InvalidTap)
+  else
     InvalidTap(info.From);
 }
 

@@ -57,16 +57,14 @@ class BoardInput {
   bool IsInputAllowed(const SwapInputInfo& info) const;
   void HandleInput(const SwapInputInfo& info, bool forceInput = false);
   void HandleCombo(const SwapInputInfo& info);  // a swap of two power pieces
-  void InvokeInvalidSwap(const SwapInputInfo& info) {
-    if (InvalidSwap) InvalidSwap(info);
-  }
+  void InvokeInvalidSwap(const SwapInputInfo& info) { InvalidSwap(info); }
   Step WaitForClick(EnumeratorResult<Coord> clickedLocation);
 
   engine::Event<const SwapInputInfo&> MadeMove;
   engine::Event<> OnSwap;
   engine::Event<const std::vector<Coord>&> WhiteListChanged;
-  std::function<void(Coord)> InvalidTap;
-  std::function<void(const SwapInputInfo&)> InvalidSwap;
+  engine::Event<Coord> InvalidTap;
+  engine::Event<const SwapInputInfo&> InvalidSwap;
 
  private:
   bool Tap(Coord at);

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "board/view/BoardEffect.h"
+#include "engine/animation/Skeletal.h"
+#include "engine/particles/ParticleSystem.h"
+
+namespace DunmereGameBoard {
+
+// The longest start delay, duration and lifetime of a system and all below it.
+float GetParticleDuration(const Ref<engine::ParticleSystem>& particles);
+
+class BoardParticleEffect : public BoardEffect {
+ public:
+  void fields(engine::Fields& f) override { f("particles", particles); }
+  void created() override {
+    if (!particles) particles = object()->getBelow<engine::ParticleSystem>(true);
+  }
+  // Those that live in the world live on the board, and are as large as it shows them.
+  void PrepareFor(Place* effectsParent) override;
+  Ref<engine::ParticleSystem> particles;
+
+ protected:
+  Step AnimationLogic(EffectParameters parameters) override;
+};
+
+// Its particles take the colour of the piece they come from.
+class BoardColorableParticles final : public BoardParticleEffect {
+ public:
+  struct ColorInfo {
+    MatchColors matchColors = MatchColors::None;
+    engine::Color color;
+    void fields(engine::Fields& f) { f("matchColors", matchColors), f("color", color); }
+  };
+  void fields(engine::Fields& f) override { BoardParticleEffect::fields(f), f("coloredParticles", coloredParticles), f("colors", colors); }
+  std::vector<Ref<engine::ParticleSystem>> coloredParticles;
+  std::vector<ColorInfo> colors;
+
+ protected:
+  Step AnimationLogic(EffectParameters parameters) override;
+};
+
+struct AnimNameAtHitPoint {
+  std::int32_t hitPoints = 0;
+  std::string animName, tapAnimation;
+  void fields(engine::Fields& f) { f("hitPoints", hitPoints), f("animName", animName), f("tapAnimation", tapAnimation); }
+};
+
+class BoardSkeletalEffect final : public BoardEffect {
+ public:
+  void fields(engine::Fields& f) override { f("skeletal", skeletal), f("animName", animName); }
+  Ref<engine::SkeletalAnimation> skeletal;
+  std::string animName;
+
+ protected:
+  Step AnimationLogic(EffectParameters) override;
+};
+// One animation for each number of hit points left.
+class BoardSkeletalHitEffect final : public BoardEffect {
+ public:
+  void fields(engine::Fields& f) override { f("skeletal", skeletal), f("hitPointAnims", hitPointAnims); }
+  Ref<engine::SkeletalAnimation> skeletal;
+  std::vector<AnimNameAtHitPoint> hitPointAnims;
+
+ protected:
+  Step AnimationLogic(EffectParameters parameters) override;
+};
+class BoardSkeletalRandomEffect final : public BoardEffect {
+ public:
+  struct AnimNameWithRandomWeight {
+    float weight = 0;
+    std::string animName;
+    void fields(engine::Fields& f) { f("weight", weight), f("animName", animName); }
+  };
+  void fields(engine::Fields& f) override { f("skeletal", skeletal), f("randomAnims", randomAnims); }
+  Ref<engine::SkeletalAnimation> skeletal;
+  std::vector<AnimNameWithRandomWeight> randomAnims;
+
+ protected:
+  Step AnimationLogic(EffectParameters) override;
+};
+
+// Shows a hit or a death of a piece with an effect.
+class VisualPieceHitEffects final : public VisualComponent {
+ public:
+  void fields(engine::Fields& f) override {
+    f("hitEffect", hitEffect), f("deathEffect", deathEffect), f("forceAlwaysDoHitEffect", forceAlwaysDoHitEffect);
+  }
+  void OnInitialized() override;
+  Asset<BoardEffect> hitEffect, deathEffect;
+  bool forceAlwaysDoHitEffect = false;
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "board/view/BoardEffect.h"
+
+namespace DunmereGameBoard {
+
+// The sounds of the whole board; silent until it is given a player.
+class SoundEffectSystem final : public VisualSystem, public IGameBoardSoundPlayer {
+ public:
+  void fields(engine::Fields& f) override { f("swap", swap), f("clearFormation", clearFormation); }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void Play(const SoundEffectAsset* sound) override;
+  void Inject(AudioCore& core) { core_ = &core; }
+  Asset<SoundEffectAsset> swap, clearFormation;
+
+ private:
+  AudioCore* core_ = nullptr;
+};
+
+class SoundReactions final : public VisualComponent {
+ public:
+  void fields(engine::Fields& f) override { f("spawn", spawn), f("hit", hit), f("land", land); }
+  void OnInitialized() override;
+  Asset<SoundEffectAsset> spawn, hit, land;
+};
+
+// The device's own vibration.
+struct DeviceHapticFeedback final : IHapticFeedback {
+  void StartHapticFeedback(HapticFeedbackType type) override { engine::haptics::start(type); }
+  bool IsDeviceSupported() const override { return engine::haptics::supported(); }
+};
+
+class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbackContainer {
+ public:
+  void fields(engine::Fields& f) override {
+    f("invalidSwapAndTap", invalidSwapAndTap), f("clearCluster", clearCluster), f("mergeIntoPowerPiece", mergeIntoPowerPiece);
+    f("normalPieceDefinition", normalPieceDefinition);
+  }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  IHapticFeedback* GetHapticFeedback() override { return feedback_; }
+  void Inject(IHapticFeedback& feedback) { feedback_ = &feedback; }
+  HapticFeedbackType invalidSwapAndTap = HapticFeedbackType::Error, clearCluster = HapticFeedbackType::Light, mergeIntoPowerPiece = HapticFeedbackType::Medium;
+  std::string normalPieceDefinition;
+
+ private:
+  IHapticFeedback* feedback_ = nullptr;
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,52 @@
+#include "board/view/VisualLevelAttempt.h"
+
+#include <algorithm>
+
+#include "board/view/GoalPieces.h"
+#include "engine/core/Errors.h"
+#include "engine/resources/Resources.h"
+
+namespace DunmereGameBoard {
+
+VisualLevelAttempt::VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
+                                       std::shared_ptr<const LevelData> levelData)
+    : root_(rootAnchorTransform) {
+  auto* board = engine::resources::load<DunmereGameBoard::VisualBoard>("VisualBoard");
+  if (!board) throw engine::Error("Unable to load the template 'VisualBoard'");
+  visualBoard_ = engine::instantiate(board);
+  visualBoard_->Initialize(std::make_unique<VisualBoardPool>(visualBoard_->BoardRoot()), camera, std::move(levelData));
+  goals_ = visualBoard_->object()->get<VisualCollectGoalsSystem>();
+  visualBoardRect_ = visualBoard_->object()->rect()->rect();
+  AlignToRect(boardAnchorTransform);
+  for (auto* listener : root_->object()->getAllBelow<IVisualLevelAttemptListener>()) listener->VisualAttemptCreated(*this);
+}
+
+bool VisualLevelAttempt::AreGoalsAnimating() const { return goals_ && goals_->AnyGoalsAnimating(); }
+
+// Makes one unit of the board as large as a cell should be on this screen.
+void VisualLevelAttempt::AlignToRect(RectPlace* anchor) {
+  RectPlace* board = visualBoard_->object()->rect();
+  board->setParent(anchor);
+  board->setPosition({0, 0, 0});
+  Rect view = root_->rect();
+  float width = root_->pointToWorld(view.max()).x - root_->pointToWorld(view.min()).x;
+  float scale = width / visualBoardRect_.width / root_->scale().x;
+  board->setScale(scale);
+  board->setSize(anchor->size() / scale);
+  board->object()->setLayer(anchor->object()->layer(), true);
+}
+
+Vec2 VisualLevelAttempt::GetLevelVisualSize() const { return levelStage_->GameBoard().Cells.GetCellBounds(); }
+Vec2 VisualLevelAttempt::GetPerTileSize() const {
+  Vec2 size = GetLevelVisualSize();
+  float tile = std::min(visualBoardRect_.width / size.x, visualBoardRect_.height / size.y);
+  return {tile, tile};
+}
+
+void VisualLevelAttempt::SetStage(play::ILevelStage& stage) {
+  levelStage_ = &stage;
+  visualBoard_->SetGameBoard(stage.GameBoard());
+  StageChanged(stage);
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "board/view/VisualBoard.h"
+#include "play/LevelStage.h"
+
+namespace DunmereGameBoard {
+
+class VisualCollectGoalsSystem;
+
+// One attempt at a level on screen: the visual board in its place of the level's view.
+class IVisualLevelAttempt : public IGameBoardInputMapping {
+ public:
+  virtual ~IVisualLevelAttempt() = default;
+  virtual DunmereGameBoard::VisualBoard& VisualBoard() const = 0;
+  virtual engine::Camera* BoardCamera() const = 0;
+  virtual bool AreGoalsAnimating() const = 0;
+  virtual void AlignToRect(RectPlace* newBoardLocation) = 0;
+  virtual Vec2 GetLevelVisualSize() const = 0;
+  virtual Vec2 GetPerTileSize() const = 0;
+  virtual void SetStage(play::ILevelStage& newLevelStage) = 0;
+  virtual play::ILevelStage* LevelStage() const = 0;
+  virtual Step LoadAssets() = 0;
+  virtual Step UnloadAssets() = 0;
+  virtual void InvokeContinueUsed() = 0;
+  engine::Event<play::ILevelStage&> StageChanged;
+  engine::Event<> ContinueUsed;
+};
+
+// Widgets of the level's view that want to know the attempt.
+class IVisualLevelAttemptListener {
+ public:
+  virtual void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) = 0;
+
+ protected:
+  ~IVisualLevelAttemptListener() = default;
+};
+
+class VisualLevelAttempt final : public IVisualLevelAttempt {
+ public:
+  VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
+                     std::shared_ptr<const LevelData> levelData);
+
+  DunmereGameBoard::VisualBoard& VisualBoard() const override { return *visualBoard_; }
+  engine::Camera* BoardCamera() const override { return visualBoard_->BoardCamera(); }
+  bool AreGoalsAnimating() const override;
+  void AlignToRect(RectPlace* newBoardLocation) override;
+  Vec2 GetLevelVisualSize() const override;
+  Vec2 GetPerTileSize() const override;
+  void SetStage(play::ILevelStage& newLevelStage) override;
+  play::ILevelStage* LevelStage() const override { return levelStage_; }
+  Step LoadAssets() override { return visualBoard_->LoadAssets(); }
+  Step UnloadAssets() override { return visualBoard_->UnloadAssets(); }
+  void InvokeContinueUsed() override { ContinueUsed(); }
+
+  Coord ScreenPosToCoord(Vec2 p) const override { return visualBoard_->ScreenPosToCoord(p); }
+  Vec2 CoordToViewportPoint(Coord c) const override { return visualBoard_->CoordToViewportPoint(c); }
+  Vec2 ScreenPosToBoardPos(Vec2 p) const override { return visualBoard_->ScreenPosToBoardPos(p); }
+  Vec2 BoardPosToScreenPos(Vec2 p) const override { return visualBoard_->BoardPosToScreenPos(p); }
+  Vec2 WorldPosToBoardPos(Vec2 p) const override { return visualBoard_->WorldPosToBoardPos(p); }
+  Vec2 BoardPosToWorldPos(Vec2 p) const override { return visualBoard_->BoardPosToWorldPos(p); }
+
+ private:
+  Ref<RectPlace> root_;
+  Ref<DunmereGameBoard::VisualBoard> visualBoard_;
+  Ref<VisualCollectGoalsSystem> goals_;
+  Rect visualBoardRect_;  // as authored, in cells
+  play::ILevelStage* levelStage_ = nullptr;
+};
+
+}  // namespace DunmereGameBoard
