@@ -27,8 +27,9 @@ class PlayTest final : public Component {
  private:
   Step Run() {
     if (engine::App::current().options().level > 0) level = engine::App::current().options().level;
-    static OpenAudioSettings open;
-    static AudioCore audio(open);
+    static AudioSettings settings;
+    static AudioAssetLoader loader;
+    static AudioCore audio = AudioCoreComposer::Build(&settings, &loader);
     CollectGoalGameBoardFactory boards;
     CollectGoalLevelStageAttemptRunnerFactory runnerFactory;
     StageTypeRegistry<ILevelStageAttemptRunnerFactory> runners;
@@ -47,7 +48,7 @@ class PlayTest final : public Component {
     canvas->setPlaneDistance(30);
     for (auto* widget : view->object()->getAllBelow<IInGameUIWidget>()) widget->InjectProviderRegistry(interfaces);
     VisualLevelAttempt visual(view->object()->rect(), &*view->boardLocation, camera, attempt->Data());
-    visual.VisualBoard().object()->get<SoundEffectSystem>()->Inject(audio);
+    visual.VisualBoard().object()->get<SoundEffectSystem>()->Inject(*audio.effectPlayer);
     visual.SetStage(*stage);
     auto* reveal = visual.VisualBoard().object()->get<VisualBoardRevealSystem>();
     reveal->HidePieces();

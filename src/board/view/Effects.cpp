@@ -48,11 +48,11 @@ Step BoardColorableParticles::AnimationLogic(EffectParameters parameters) {
 }
 
 namespace {
-Step PlayOnce(Ref<engine::SkeletalAnimation> skeletal, std::string name) {
+Step PlayOnce(Ref<engine::SkeletalRenderer> skeletal, std::string name) {
   if (name.empty() || !skeletal) co_return;
   auto entry = skeletal->set(0, name, false);
   skeletal->update(0);
-  while (skeletal && !entry->complete) co_yield nullptr;
+  while (skeletal && !entry->complete()) co_yield nullptr;
 }
 }  // namespace
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "board/view/BoardEffect.h"
-#include "engine/animation/Skeletal.h"
+#include "engine/animation/SkeletalRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 
 namespace DunmereGameBoard {
@@ -48,7 +48,7 @@ struct AnimNameAtHitPoint {
 class BoardSkeletalEffect final : public BoardEffect {
  public:
   void fields(engine::Fields& f) override { f("skeletal", skeletal), f("animName", animName); }
-  Ref<engine::SkeletalAnimation> skeletal;
+  Ref<engine::SkeletalRenderer> skeletal;
   std::string animName;
 
  protected:
@@ -58,7 +58,7 @@ class BoardSkeletalEffect final : public BoardEffect {
 class BoardSkeletalHitEffect final : public BoardEffect {
  public:
   void fields(engine::Fields& f) override { f("skeletal", skeletal), f("hitPointAnims", hitPointAnims); }
-  Ref<engine::SkeletalAnimation> skeletal;
+  Ref<engine::SkeletalRenderer> skeletal;
   std::vector<AnimNameAtHitPoint> hitPointAnims;
 
  protected:
@@ -72,7 +72,7 @@ class BoardSkeletalRandomEffect final : public BoardEffect {
     void fields(engine::Fields& f) { f("weight", weight), f("animName", animName); }
   };
   void fields(engine::Fields& f) override { f("skeletal", skeletal), f("randomAnims", randomAnims); }
-  Ref<engine::SkeletalAnimation> skeletal;
+  Ref<engine::SkeletalRenderer> skeletal;
   std::vector<AnimNameWithRandomWeight> randomAnims;
 
  protected:

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "engine/audio/Haptics.h"
-#include "play/audio/SoundCore.h"
+#include "board/view/audio/AudioCoreComposer.h"
 
 namespace DunmereGameBoard {
 

@@ -310,9 +310,9 @@ Step BoardMagicBallSpinEffect::AnimationLogic(EffectParameters) {
   if (!particles) co_return;
   particles->play();
   for (Ref<engine::ParticleSystem> p = particles; p && p->alive();) {
-    Vec3 bone;
-    if (skeletal_ && board_ && skeletal_->boneWorldPosition(bone_, bone)) {
-      Vec2 at = board_->WorldPosToBoardPos(bone.xy());
+    engine::Skeleton::Bone* bone = skeletal_ && skeletal_->skeleton() ? skeletal_->skeleton()->bone(bone_) : nullptr;
+    if (bone && board_) {
+      Vec2 at = board_->WorldPosToBoardPos(skeletal_->place()->pointToWorld(bone->worldPosition).xy());
       place()->setPosition({at, place()->position().z});
     }
     co_yield nullptr;

@@ -20,7 +20,7 @@ class PowerPieceBody : public VisualComponent, public IVisualPieceRevealAnimator
   void RevealPiece() override { PlaySpawnAnimation(); }
   void PlaySpawnAnimation();
 
-  Ref<engine::SkeletalAnimation> skeletal;
+  Ref<engine::SkeletalRenderer> skeletal;
   std::string idleAnimationName, spawnAnimationName;
 
  protected:
@@ -61,7 +61,7 @@ class FlyingRocketHeadEffect final : public BoardEffect {
   HapticFeedbackType hapticFeedbackType = HapticFeedbackType::Light;
   Ref<Object> headVisuals;
   Ref<Place> transformToRotate;
-  Ref<engine::SkeletalAnimation> skeletonAnimation;
+  Ref<engine::SkeletalRenderer> skeletonAnimation;
   std::string rightAnimationName, topAnimationName, leftAnimationName, bottomAnimationName;
   Ref<engine::ParticleSystem> trail;
 
@@ -228,7 +228,7 @@ class MagicShake final : public Component {
 class BoardMagicBallSpinEffect final : public BoardEffect {
  public:
   void PrepareFor(Place* effectsParent) override;
-  void StartFollowingBone(Ref<engine::SkeletalAnimation> skeletal, std::string bone, Ref<VisualBoard> board) {
+  void StartFollowingBone(Ref<engine::SkeletalRenderer> skeletal, std::string bone, Ref<VisualBoard> board) {
     skeletal_ = skeletal, bone_ = std::move(bone), board_ = board;
   }
   void Stop();
@@ -237,7 +237,7 @@ class BoardMagicBallSpinEffect final : public BoardEffect {
   Step AnimationLogic(EffectParameters) override;
 
  private:
-  Ref<engine::SkeletalAnimation> skeletal_;
+  Ref<engine::SkeletalRenderer> skeletal_;
   std::string bone_;
   Ref<VisualBoard> board_;
 };

@@ -10,7 +10,7 @@ TYPE(SoundReactions)
 TYPE(GameboardHapticFeedback)
 
 void SoundEffectSystem::Play(const SoundEffectAsset* sound) {
-  if (core_) core_->PlayEffect(sound);
+  if (player_) player_->Play(sound);
 }
 void SoundEffectSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
   Ref<Component> self = this;

@@ -10,11 +10,11 @@ class SoundEffectSystem final : public VisualSystem, public IGameBoardSoundPlaye
   void fields(engine::Fields& f) override { f("swap", swap), f("clearFormation", clearFormation); }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void Play(const SoundEffectAsset* sound) override;
-  void Inject(AudioCore& core) { core_ = &core; }
+  void Inject(IManagedSoundEffectPlayer& player) { player_ = &player; }
   Asset<SoundEffectAsset> swap, clearFormation;
 
  private:
-  AudioCore* core_ = nullptr;
+  IManagedSoundEffectPlayer* player_ = nullptr;
 };
 
 class SoundReactions final : public VisualComponent {
