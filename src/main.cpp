@@ -8,6 +8,7 @@
 
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
+#include "foundation/console/Console.h"
 
 namespace {
 
@@ -21,7 +22,8 @@ constexpr const char* usage =
     "  --level N          to start with\n"
     "  --seed N           of everything random\n"
     "  --content FOLDER   the baked assets\n"
-    "  --storage FOLDER   what is kept between runs\n";
+    "  --storage FOLDER   what is kept between runs\n"
+    "The standard input takes commands: help lists them.\n";
 
 template <class T>
 T number(std::string_view option, const std::string& text) {
@@ -71,6 +73,7 @@ int main(int count, char** arguments) {
   try {
     engine::App& app = engine::App::current();
     app.start(read(count, arguments));
+    QuellarModules::RuntimeConsole::ReadStandardInput();
     return app.run();
   } catch (const engine::ArgumentError& e) {
     std::fprintf(stderr, "%s\n%s", e.what(), usage);

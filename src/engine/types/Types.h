@@ -30,10 +30,11 @@ struct Method {
   std::string name;
   const std::type_info* owner;  // `call` takes the object as one of this class
   std::function<void(void* object, const Value& argument)> call;
+  int parameters = 1;
 };
 template <class T>
 Method method(const char* name, void (T::*f)()) {
-  return {name, &typeid(T), [f](void* o, const Value&) { (static_cast<T*>(o)->*f)(); }};
+  return {name, &typeid(T), [f](void* o, const Value&) { (static_cast<T*>(o)->*f)(); }, 0};
 }
 template <class T>
 Method method(const char* name, void (T::*f)(const Value&)) {
