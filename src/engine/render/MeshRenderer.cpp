@@ -65,6 +65,8 @@ void MeshRenderer::draw(DrawList& list, const Camera& camera) {
   if (!m || m->triangles().empty() || color.a <= 0 || !camera.sees(*object()) || !convert(*m)) return;
   DrawState state = stateFor(camera);
   state.texture = texture.get();
+  // Where its triangles are, not its origin.
+  state.depth = camera.depthOf(place()->pointToWorld((m->min() + m->max()) / 2));
   eachMaterial(list, state, [&] {
     list.triangles(vertices_.data(), vertices_.size(), m->triangles().data(), m->triangles().size() / 3 * 3,
                    &place()->toWorld());
