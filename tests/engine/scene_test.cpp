@@ -157,4 +157,18 @@ TEST_F(SceneTest, WhatIsPutBelowSomethingDestroyedEndsWithItAndNothingIsSaved) {
   scene.frame();
 }
 
+TEST(Events, AHandlerMayHearOfWhatEndsItsOwner) {
+  Event<> hit;
+  Object* piece = Object::create("piece");
+  std::string story;
+  auto ends = hit.add([&] { destroy(piece); });
+  hit.add(Ref<Object>(piece), [&] { story += "tied"; });
+  hit.add(UntilGone<Object>(piece), [&] { story += piece->name(); });
+  hit();
+  ends.remove();
+  Scene::current().removeDestroyed();
+  hit();
+  EXPECT_EQ(story, "piece");
+}
+
 }  // namespace

@@ -47,7 +47,7 @@ void VisualNormalPiece::OnInitialized() {
   colorState_ = Piece().States.GetState<ColorableState>();
   if (!colorState_) return engine::logError("A coloured piece '" + Piece().Definition().id + "' has no colour");
   colorState_->ColorChanged.add(self, [this] { ReflectState(); });
-  Piece().WasHit.add(self, [this](const HitInfo&) { PieceWasHit(); });
+  Piece().WasHit.add(engine::UntilGone<Component>(this), [this](const HitInfo&) { PieceWasHit(); });
   VisualPiece->Landed.add(self, [this] {
     if (travelParticles) travelParticles->stop();
   });

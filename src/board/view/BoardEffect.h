@@ -12,7 +12,6 @@ class BoardEffect : public Component {
   Step WaitUntilFinished();
   void Terminate();
   void destroyed() override;
-  virtual void PrepareFor(Place* effectsParent) {}  // once, when the pool has made it
 
  protected:
   virtual Step AnimationLogic(EffectParameters parameters) = 0;

@@ -22,10 +22,6 @@ float GetParticleDuration(const Ref<engine::ParticleSystem>& particles) {
   return longest;
 }
 
-void BoardParticleEffect::PrepareFor(Place* effectsParent) {
-  for (auto* p : object()->getAllBelow<engine::ParticleSystem>(true)) p->setSpace(effectsParent);
-}
-
 Step BoardParticleEffect::AnimationLogic(EffectParameters) {
   if (!particles)
     throw engine::NullReferenceError("Particle field not assigned in BoardParticleEffect '" + object()->name() + "'");
@@ -78,7 +74,7 @@ Step BoardSkeletalRandomEffect::AnimationLogic(EffectParameters) {
 
 void VisualPieceHitEffects::OnInitialized() {
   if (!hitEffect && !deathEffect) return;
-  Piece().WasHit.add(Ref<Component>(this), [this](const HitInfo& hit) {
+  Piece().WasHit.add(engine::UntilGone<Component>(this), [this](const HitInfo& hit) {
     if (!forceAlwaysDoHitEffect && object()->get<IVisualPieceDestructionHandler>()) return;
     auto* health = Piece().States.GetStateImplementing<IHealthState>();
     Vec3 at = place()->position();

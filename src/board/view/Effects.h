@@ -16,7 +16,6 @@ class BoardParticleEffect : public BoardEffect {
     if (!particles) particles = object()->getBelow<engine::ParticleSystem>(true);
   }
   // Those that live in the world live on the board, and are as large as it shows them.
-  void PrepareFor(Place* effectsParent) override;
   Ref<engine::ParticleSystem> particles;
 
  protected:

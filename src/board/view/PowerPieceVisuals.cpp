@@ -65,10 +65,6 @@ void VisualRocket::OnInitialized() {
   });
 }
 
-void FlyingRocketHeadEffect::PrepareFor(Place* effectsParent) {
-  if (trail) trail->setSpace(effectsParent);
-}
-
 Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
   auto* head = FindParameter<RocketHead*>(parameters);
   auto* rocket = FindParameter<const Rocket*>(parameters);
@@ -160,9 +156,6 @@ void VisualPropellerMovement::UpdateFromState(const ActivatedSeekerState& state)
   if (shadow) shadow->UpdateShadow(scaleModifier_, pivotForScaleAndRotation->rotation());
 }
 
-void VisualSeekerTrail::PrepareFor(Place* effectsParent) {
-  if (particleSystem) particleSystem->setSpace(effectsParent);
-}
 Step VisualSeekerTrail::AnimationLogic(EffectParameters) {
   if (particleSystem) particleSystem->play();
   co_yield Fiber::Wait(1);
@@ -298,9 +291,6 @@ Step MagicShake::Run(float delay, float duration, Piece* target, Curve shake) {
   place()->setEuler({0, 0, 0});
 }
 
-void BoardMagicBallSpinEffect::PrepareFor(Place* effectsParent) {
-  for (auto* p : object()->getAllBelow<engine::ParticleSystem>(true)) p->setSpace(effectsParent);
-}
 void BoardMagicBallSpinEffect::Stop() {
   for (auto* p : object()->getAllBelow<engine::ParticleSystem>()) p->stop();
 }

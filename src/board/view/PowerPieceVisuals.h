@@ -55,7 +55,6 @@ class FlyingRocketHeadEffect final : public BoardEffect {
     f("topAnimationName", topAnimationName), f("leftAnimationName", leftAnimationName), f("bottomAnimationName", bottomAnimationName);
     f("trail", trail);
   }
-  void PrepareFor(Place* effectsParent) override;
   float lifeTime = 2, feedbackInteral = 0.2f, rippleStrength = 0, rippleRadius = 0;
   std::int32_t maxFeedbackIterations = 3;
   HapticFeedbackType hapticFeedbackType = HapticFeedbackType::Light;
@@ -123,7 +122,6 @@ class VisualPropellerMovement final : public Component, public IVisualSeekerMove
 class VisualSeekerTrail final : public BoardEffect {
  public:
   void fields(engine::Fields& f) override { f("particleSystem", particleSystem); }
-  void PrepareFor(Place* effectsParent) override;
   Ref<engine::ParticleSystem> particleSystem;
 
  protected:
@@ -227,7 +225,6 @@ class MagicShake final : public Component {
 // Sparks that follow a bone of the magic piece's body.
 class BoardMagicBallSpinEffect final : public BoardEffect {
  public:
-  void PrepareFor(Place* effectsParent) override;
   void StartFollowingBone(Ref<engine::SkeletalRenderer> skeletal, std::string bone, Ref<VisualBoard> board) {
     skeletal_ = skeletal, bone_ = std::move(bone), board_ = board;
   }

@@ -22,7 +22,7 @@ void SoundEffectSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
 void SoundReactions::OnInitialized() {
   Ref<Component> self = this;
   auto play = [this](const Asset<SoundEffectAsset>& sound) { VisualBoard().SoundPlayer().Play(sound.get()); };
-  if (hit) Piece().WasHit.add(self, [=, this](const HitInfo&) { play(hit); });
+  if (hit) Piece().WasHit.add(engine::UntilGone<Component>(this), [=, this](const HitInfo&) { play(hit); });
   if (land) VisualPiece->Landed.add(self, [=, this] { play(land); });
   if (spawn)
     Piece().Busyness.BusyStateChanged.add(self, [=, this] {

@@ -11,6 +11,7 @@
 #include "board/view/PowerPieceVisuals.h"
 #include "engine/core/Environment.h"
 #include "engine/input/Input.h"
+#include "engine/particles/ParticleSystem.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -76,6 +77,19 @@ void VisualPiece::Exit() {
 
 // --- effects --------------------------------------------------------------------------------------------
 
+namespace {
+// What is left behind stays with the board, and falls in cells, whatever the board's size on this screen.
+void PrepareParticles(const Object* instance, Place* effectsParent) {
+  const float scale = effectsParent->worldScale().x;
+  for (auto* p : instance->getAllBelow<engine::ParticleSystem>(true)) {
+    p->setSpace(effectsParent);
+    p->scalesWithHierarchy = true;
+    p->gravity.factor *= scale;
+  }
+  engine::Properties::global().set("_ShadowFXScale", scale);
+}
+}  // namespace
+
 BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer, EffectParameters parameters) {
   if (!effectTemplate || !effectsParent_) return nullptr;
   auto& instances = pool_[effectTemplate];
@@ -86,7 +100,7 @@ BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTempl
   if (!instance) {
     instance = engine::instantiate(effectTemplate, &*effectsParent_);
     instances.push_back(instance);
-    instance->PrepareFor(&*effectsParent_);
+    PrepareParticles(instance->object(), &*effectsParent_);
   }
   active_[instance] = effectTemplate;
   instance->object()->setActive(true);

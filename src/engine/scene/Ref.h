@@ -87,6 +87,15 @@ class Ref : public RefBase {
   T* at_ = nullptr;
 };
 
+// Ties an event's handler to an owner up to the end of the frame in which that is destroyed: for events that tell
+// of the very thing that ends it.
+template <class T>
+struct UntilGone {
+  Ref<T> owner;
+  explicit UntilGone(T* owner) : owner(owner) {}
+  explicit operator bool() const { return owner.readablePointer() != nullptr; }
+};
+
 }  // namespace engine
 
 using engine::Ref;
