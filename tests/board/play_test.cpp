@@ -3,11 +3,17 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <map>
+#include <random>
 #include <thread>
 
+#include "board/rules/PortalSystem.h"
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "support/LevelPlay.h"
+#include "support/TextBoard.h"
+
+using namespace DunmereGameBoard;
 
 // Whole levels of the game, without a screen. With DUNMERE_LONG set there are thousands.
 namespace {
@@ -22,9 +28,48 @@ struct Game {
   play::Player player;
   play::Result result;
 };
+using Document = std::shared_ptr<const BoardEngine::LevelData>;
+
+// A level that no designer would draw: holes, ledges that hold pieces up, columns fed through portals only.
+Document oddDocument(int seed) {
+  std::mt19937 random(static_cast<unsigned>(seed));
+  constexpr int size = 8;
+  std::string drawing;
+  for (int i = 0; i < size * size; ++i) {
+    drawing += i % size == 3 ? '#' : "#RGBYPRGBYP"[random() % 11];
+    if (i % size == size - 1) drawing += '\n';
+  }
+  auto document =
+      TextBoard::Document(drawing, {.moves = 12, .goals = R"({"id":"n","pg":999,"c":1})", .spawner = true});
+  auto& cells = document->Board.Cells;
+  for (auto& cell : cells)
+    if (random() % 12 == 0) cell.Traits.push_back(std::make_shared<CellTraitBlockDownwardsGravity>());
+  for (int x = 0; x < 3 && seed % 2; ++x) {  // from the foot of one half to the head of the other
+    auto portal = [&](int column, int row, PortalType type) {
+      for (auto& cell : cells)
+        if (cell.X == column && cell.Y == row) {
+          auto trait = std::make_shared<CellTraitPortal>();
+          trait->Type = type, trait->PortalId = x / 2;
+          cell.Traits = {trait};
+        }
+    };
+    portal(x, 0, PortalType::Source);
+    portal(size - 1 - x, size - 1, PortalType::Destination);
+  }
+  auto& spawner =
+      static_cast<SpawningConfiguration&>(*document->LevelSubDatas["SpawnC"]).SpawnerCollection.All[0];
+  spawner.SpawnCoords.clear();  // wherever a column begins
+  for (auto& cell : cells) spawner.SpawnCoords.push_back(cell.Pos());
+  if (seed % 5 == 0) {
+    auto gravity = std::make_shared<GravityFeatureData>();
+    gravity->Direction = GravityDirectionOptions::Up;
+    document->SetData(gravity);
+  }
+  return document;
+}
 
 // One level on the calling thread; every log line but a plain one is a fault.
-void playOne(Game& game, const std::shared_ptr<const BoardEngine::LevelData>& document) {
+void playOne(Game& game, const Document& document) {
   engine::Environment own;
   std::string errors;
   own.log = [&errors](engine::LogType type, std::string_view text, std::string_view) {
@@ -40,12 +85,12 @@ void playOne(Game& game, const std::shared_ptr<const BoardEngine::LevelData>& do
 }
 
 // Plays them all on several threads and expects each to end without a fault.
-void playAll(std::vector<Game>& games) {
-  std::vector<std::shared_ptr<const BoardEngine::LevelData>> documents;  // loading is for one thread
-  for (int number = 1; number <= levelCount; ++number) documents.push_back(play::document(number));
-  auto playAt = [&](std::size_t i) {
-    playOne(games[i], documents[static_cast<std::size_t>(games[i].number - 1)]);
-  };
+void playAll(std::vector<Game>& games, Document (*document)(int) = play::document) {
+  engine::resources::open("assets");
+  std::map<int, Document> documents;  // loading is for one thread
+  for (const Game& game : games)
+    if (auto& known = documents[game.number]; !known) known = document(game.number);
+  auto playAt = [&](std::size_t i) { playOne(games[i], documents.at(games[i].number)); };
   playAt(0);  // loads the rest of what boards share
   std::atomic<std::size_t> next = 1;
   auto work = [&] {
@@ -67,6 +112,12 @@ TEST(Play, RandomMovesBringEveryLevelToItsEnd) {
   for (int i = 0; i < (isLong() ? 10000 : 200); ++i)
     games.push_back({i % levelCount + 1, i + 1, play::Player::Random, {}});
   playAll(games);
+}
+
+TEST(Play, OddBoardsStaySoundToo) {
+  std::vector<Game> games;
+  for (int i = 1; i <= (isLong() ? 3000 : 60); ++i) games.push_back({i, i, play::Player::Random, {}});
+  playAll(games, oddDocument);
 }
 
 TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {

@@ -23,22 +23,23 @@ std::vector<Move> validMoves(GameBoard& board) {
   std::vector<Move> moves;
   board.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     for (Coord side : {Coord::Right, Coord::Up}) {
-      Cell* other = cell->GetNeighbor(side, OnlyEnabledCells);
-      auto type = FormationChecking::DetectSwapType(cell, other);
+      Cell *from = cell, *other = cell->GetNeighbor(side, OnlyEnabledCells);
+      if (!from->GetPiece() && other) std::swap(from, other);  // into an empty cell
+      auto type = FormationChecking::DetectSwapType(from, other);
       if (type == FormationChecking::SwapType::Invalid) continue;
       int value = type == FormationChecking::SwapType::Combo ? 20 : 0;
       if (!value) {
-        if (!FormationChecking::WillSwapMakeMatch(cell->coord, other->coord, board.Cells, formations,
+        if (!FormationChecking::WillSwapMakeMatch(from->coord, other->coord, board.Cells, formations,
                                                   neighbours))
           continue;
-        for (auto [a, b] : {std::pair(cell, other), std::pair(other, cell)}) {
+        for (auto [a, b] : {std::pair(from, other), std::pair(other, from)}) {
           std::vector<Coord> cleared;
           int count = FormationChecking::FindFormationValueOfSwap(a->coord, b->coord, board.Cells, formations,
                                                                   neighbours, cleared);
           if (count > 0) value += count * (a->GetPiece() && goals.HasActiveGoal(a->GetPiece()) ? 3 : 1);
         }
       }
-      moves.push_back({{cell->coord, other->coord}, value});
+      moves.push_back({{from->coord, other->coord}, value});
     }
     if (Piece* piece = cell->GetPiece(); piece && piece->GetComponent<Power>() && !piece->IsBusy())
       moves.push_back({{cell->coord, cell->coord}, 8});
