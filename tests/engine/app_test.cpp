@@ -93,6 +93,21 @@ TEST_F(AppTest, MessagesAndWorkArriveInALaterFrame) {
   EXPECT_THROW(failing->check(), std::runtime_error);
 }
 
+TEST_F(AppTest, OneStepAFrameAtTheScreensPaceElseAsManyAsAreOwed) {
+  auto* w = Object::create("w")->add<Watcher>();
+  double before = environment().now;
+  for (double elapsed : {1 / 59.0, 1 / 61.0, 0.1, 0.004, 0.004, 10.0}) app.frame(elapsed);
+  EXPECT_EQ(w->story, "sf" "sf" "ssssssf" "f" "f" + std::string(15, 's') + "f");
+  EXPECT_NEAR(environment().now - before, 10.14, 0.01) << "nothing is lost from the clock";
+  w->story.clear();
+  double real = environment().real;
+  app.setPaused(true);
+  app.frame(5);
+  EXPECT_EQ(w->story, "");
+  EXPECT_EQ(environment().real, real + 5);
+  app.setPaused(false);
+}
+
 TEST_F(AppTest, RefusesSenselessSteps) {
   app.setFixedStep(0);
   app.setFixedStep(-1);

@@ -78,6 +78,7 @@ TEST_F(ResourcesTest, ReadsSettingsOfEveryKind) {
   EXPECT_EQ(s->note, "hi");
   EXPECT_EQ(s->untouched, 4);
   EXPECT_EQ(resources::load<Settings>("Shop/Set"), s);
+  EXPECT_EQ(resources::nameOf(s), "Set");
   EXPECT_TRUE(log.has("no field \"typo\""));
   EXPECT_TRUE(log.has("Set.asset.json: parts[1]"));
   EXPECT_EQ(resources::load<Settings>("Shop/set"), nullptr);

@@ -213,9 +213,9 @@ void App::frame(double elapsed) {
       }
     });
   }
+  e.real += elapsed;
   if (paused_) return;
   ++e.frameNumber;
-  e.real += elapsed;
   e.now += elapsed;
   e.sinceScene += elapsed;
   runParts(Phase::Sample);
@@ -229,7 +229,7 @@ void App::frame(double elapsed) {
     owed_ = 0;
   } else {
     owed_ = std::min(owed_ + elapsed, 0.25);
-    steps = static_cast<int>((owed_ + 1e-9) / e.fixedStep);
+    steps = static_cast<int>(owed_ / e.fixedStep + 1e-4);  // the step is only a float
     owed_ -= steps * static_cast<double>(e.fixedStep);
   }
   double frameNow = e.now;
@@ -284,7 +284,7 @@ int App::run() {
       now = steadySeconds(), elapsed = now - last;
     }
     last = now;
-    frame(paused_ ? 0 : elapsed);
+    frame(elapsed);
     played += elapsed;
     if (paused_) std::this_thread::sleep_for(std::chrono::milliseconds(50));
   }

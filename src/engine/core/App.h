@@ -47,6 +47,7 @@ class App {
   void start(Options options);
   int run();  // start must have been called; gives the exit code
   void step(int frames = 1);
+  void frame(double elapsed);  // one that took so many seconds
   bool runUntil(const std::function<bool()>& condition, int mostFrames);
   // Ends all scenes and process-wide state, so that another game can start in this process.
   void reset();
@@ -83,7 +84,6 @@ class App {
  private:
   App();
   ~App();
-  void frame(double elapsed);
   void runParts(Phase phase);
   void loadScene();
   void openStorage();

@@ -323,6 +323,10 @@ void readComponents(Object* object, const Value& list, Context& context) {
         target = has;
         break;
       }
+    if (!target && types::isKind(*entry->info, typeid(Place))) {
+      context.complain(object->path(), "an object has one place: write it as \"place\" or \"rect\"");
+      continue;
+    }
     made.emplace_back(target ? target : object->add(*entry), &c);
   }
   for (auto [component, from] : made) {

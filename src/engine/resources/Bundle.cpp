@@ -39,7 +39,8 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
   try {
     auto bundle = std::make_shared<Bundle>();
     bundle->file_ = path;
-    bundle->zip_ = !std::filesystem::is_directory(path, none);
+    if (!std::filesystem::is_directory(path, none))
+      bundle->zip_ = std::make_shared<ZipFile>(resources::readFile(path), path);
     std::string listFile = path + "/bundle.json";
     if (!bundle->zip_ && !std::filesystem::exists(listFile, none)) {
       bundle->name_ = resources::nameOf(path);
@@ -75,7 +76,7 @@ void Bundle::listFolder() {
 }
 
 std::string Bundle::bytes(const std::string& path) const {
-  if (zip_) return ZipFile(resources::readFile(file_), file_).read(path);
+  if (zip_) return zip_->read(path);
   return resources::readFile(file_ + "/" + path);
 }
 
@@ -98,6 +99,7 @@ void* Bundle::loadEntry(Entry& entry, const std::type_info& wanted) {
       std::string file = file_ + "/" + entry.path;
       const resources::FileKind* kind = resources::kindOf(entry.path);
       if (kind) entry.asset = kind->load(bytes(entry.path), file, entry.name);
+      resources::remember(entry.asset, entry.name);
     } catch (const std::exception&) {
       logError(describe(std::current_exception()));
     }
@@ -106,8 +108,12 @@ void* Bundle::loadEntry(Entry& entry, const std::type_info& wanted) {
 }
 
 void Bundle::unload(bool withObjects) {
-  if (withObjects)
-    for (Entry& e : entries_) e.asset = {}, e.tried = false;
+  // Their users hold plain pointers to them.
+  static auto* kept = new std::vector<std::shared_ptr<void>>;
+  for (Entry& e : entries_) {
+    if (!withObjects && e.asset.object) kept->push_back(e.asset.object);
+    e.asset = {}, e.tried = false;
+  }
 }
 
 // --- zip ------------------------------------------------------------------------------------------------

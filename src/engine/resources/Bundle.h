@@ -9,6 +9,8 @@
 
 namespace engine {
 
+class ZipFile;
+
 // A package of assets: a zip file with a "bundle.json" that lists them, or a folder with or without one. Two openings of one
 // bundle are two handles with objects of their own. Names are found short ("LevelDatabase") or as the lower-case
 // path with its ending, whatever the case.
@@ -16,6 +18,7 @@ class Bundle {
  public:
   // Null when the file is absent, without a log line; null with one when it is broken.
   static std::shared_ptr<Bundle> openFile(const std::string& path);
+  ~Bundle() { unload(false); }
 
   const std::string& name() const { return name_; }
   bool contains(std::string_view name) const { return find(name) != nullptr; }
@@ -33,7 +36,7 @@ class Bundle {
       if (void* asset = loadEntry(e, typeid(T))) found.push_back(static_cast<T*>(asset));
     return found;
   }
-  // True destroys everything loaded from it, false keeps what others still hold.
+  // True destroys everything loaded from it, false keeps it for good.
   void unload(bool withObjects);
 
  private:
@@ -48,7 +51,7 @@ class Bundle {
   void listFolder();
 
   std::string file_, name_;
-  bool zip_ = false;
+  std::shared_ptr<const ZipFile> zip_;  // none for a folder
   std::vector<Entry> entries_;
   std::vector<std::string> scenes_;
 };

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <map>
 #include <set>
+#include <unordered_map>
 
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
@@ -43,6 +44,7 @@ struct Store {
   std::string folder;
   std::map<std::string, std::vector<std::unique_ptr<Entry>>, std::less<>> entries;
   std::set<std::string, std::less<>> scenes;  // loaded ones
+  std::unordered_map<const void*, std::string> names;
 };
 
 Store& store() {
@@ -68,6 +70,7 @@ void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
     e.loading = true;
     try {
       e.asset = e.make ? e.make() : e.kind->load(readFile(e.file), e.file, std::string(path));
+      remember(e.asset, path);
     } catch (const std::exception&) {
       logError(describe(std::current_exception()));
     }
@@ -184,6 +187,16 @@ bool exists(std::string_view path) { return store().entries.contains(path); }
 std::string nameOf(std::string_view path) {
   path = path.substr(path.rfind('/') + 1);
   return std::string(path.substr(0, path.find('.')));
+}
+
+void remember(const Loaded& asset, std::string_view path) {
+  if (asset.object) store().names[asset.object.get()] = nameOf(path);
+}
+
+const std::string& nameOfAsset(const void* asset) {
+  static const std::string none;
+  auto found = store().names.find(asset);
+  return found == store().names.end() ? none : found->second;
 }
 
 std::string readFile(const std::string& file) {

@@ -55,6 +55,15 @@ std::vector<T*> loadAll(std::string_view folder) {
 }
 bool exists(std::string_view path);
 std::string nameOf(std::string_view path);  // file name without folders and endings
+// The name of a loaded asset, which is data: ids of items are such names. Empty for anything else.
+const std::string& nameOfAsset(const void* mostDerived);
+template <class T>
+const std::string& nameOf(const T* asset) {
+  if constexpr (std::is_polymorphic_v<T>)
+    return nameOfAsset(dynamic_cast<const void*>(asset));
+  else
+    return nameOfAsset(asset);
+}
 
 // --- scenes -------------------------------------------------------------------------------------------
 // Adds the objects of an authored scene; their creation callbacks have run when this returns.

@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -59,7 +60,7 @@ void open(const std::string& folder) {
         if (value.isText())
           s.entries.set(key, value);
         else if (value["i"].isNumber())
-          s.entries.set(key, static_cast<std::int64_t>(value["i"].number()));
+          s.entries.set(key, static_cast<std::int64_t>(std::clamp(value["i"].number(), -0x1p31, 0x1p31 - 1)));
         else if (value["f"].isNumber())
           s.entries.set(key, value["f"].number());
       }
