@@ -16,11 +16,6 @@ TYPE(Animator, method("Trigger", &Animator::triggerByName), method("Play", &Anim
 
 namespace {
 
-Running<Animator>& running() {
-  static auto* all = new Running<Animator>;
-  return *all;
-}
-
 void advanceAnimators() {
   Animator::advanceAll();
 }
@@ -222,7 +217,7 @@ void Animator::update(float seconds) {
 }
 
 void Animator::enabledChanged(bool on) {
-  running().set(this, on);
+  Running<Animator>::all().set(this, on);
   prepare();
   for (std::size_t i = 0; i < layers_.size(); ++i) {
     if (on) {
@@ -235,7 +230,7 @@ void Animator::enabledChanged(bool on) {
 }
 
 void Animator::advanceAll() {
-  running().each([](Animator& a) { a.update(environment().delta); });
+  Running<Animator>::all().each([](Animator& a) { a.update(environment().delta); });
 }
 
 }  // namespace engine

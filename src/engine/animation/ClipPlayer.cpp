@@ -11,11 +11,6 @@ TYPE(ClipPlayer, method("Play", static_cast<void (ClipPlayer::*)()>(&ClipPlayer:
 
 namespace {
 
-Running<ClipPlayer>& running() {
-  static auto* all = new Running<ClipPlayer>;
-  return *all;
-}
-
 void advanceClips() {
   ClipPlayer::advanceAll();
 }
@@ -58,12 +53,12 @@ void ClipPlayer::play(std::string_view name) {
 void ClipPlayer::start(AnimationClip* clip) {
   playing_ = clip;
   head_ = {};
-  running().set(this, activeAndEnabled());
+  Running<ClipPlayer>::all().set(this, activeAndEnabled());
 }
 
 void ClipPlayer::stop() {
   playing_ = nullptr;
-  running().remove(this);
+  Running<ClipPlayer>::all().remove(this);
 }
 
 void ClipPlayer::sample() {
@@ -74,7 +69,7 @@ void ClipPlayer::sample() {
 
 void ClipPlayer::enabledChanged(bool on) {
   if (on && playOnEnable) play();
-  running().set(this, on && playing_);
+  Running<ClipPlayer>::all().set(this, on && playing_);
 }
 
 void ClipPlayer::advance(float seconds) {
@@ -99,7 +94,7 @@ void ClipPlayer::advance(float seconds) {
 }
 
 void ClipPlayer::advanceAll() {
-  running().each([](ClipPlayer& p) { p.advance(environment().delta); });
+  Running<ClipPlayer>::all().each([](ClipPlayer& p) { p.advance(environment().delta); });
 }
 
 }  // namespace engine

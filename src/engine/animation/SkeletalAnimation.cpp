@@ -10,11 +10,6 @@
 namespace engine {
 namespace {
 
-Running<SkeletalAnimation>& running() {
-  static auto* all = new Running<SkeletalAnimation>;
-  return *all;
-}
-
 void advanceSkeletons() {
   SkeletalAnimation::advanceAll();
 }
@@ -195,14 +190,14 @@ void SkeletalAnimation::setSkin(const std::string& name) {
 }
 
 void SkeletalAnimation::setRunning(bool on) {
-  running().set(this, on);
+  Running<SkeletalAnimation>::all().set(this, on);
 }
 
 void SkeletalAnimation::advanceAll() {
-  running().each([](SkeletalAnimation& s) { s.update(environment().delta); });
+  Running<SkeletalAnimation>::all().each([](SkeletalAnimation& s) { s.update(environment().delta); });
 }
 void SkeletalAnimation::rebuildAll() {
-  running().each([](SkeletalAnimation& s) {
+  Running<SkeletalAnimation>::all().each([](SkeletalAnimation& s) {
     if (!s.rebuilt.empty()) s.rebuilt(s);
   });
 }

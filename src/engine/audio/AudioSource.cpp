@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/core/App.h"
+#include "engine/scene/Running.h"
 
 namespace engine {
 namespace {
@@ -42,7 +43,6 @@ FRAME_PART(Quit, 10, closeAudio)
 
 // --- what plays -----------------------------------------------------------------------------------------
 
-std::vector<AudioSource*> sources;
 std::vector<audio::Played> heard;
 
 void resetAudio() {
@@ -91,7 +91,7 @@ void AudioSource::start(float seconds) {
   silence();
   time_ = seconds;
   playing_ = true;
-  sources.push_back(this);
+  Running<AudioSource>::all().add(this);
   told_ = settings();
   if (device) voice_ = mixer().start(clip_->samples(), told_, seconds);
 }
@@ -99,7 +99,7 @@ void AudioSource::start(float seconds) {
 void AudioSource::silence() {
   if (!playing_) return;
   playing_ = false;
-  std::erase(sources, this);
+  Running<AudioSource>::all().remove(this);
   mixer().stop(std::exchange(voice_, 0));
 }
 
@@ -134,22 +134,24 @@ void AudioSource::enabledChanged(bool on) {
   if (!on) stop();
 }
 
-void AudioSource::advanceAll() {
-  for (std::size_t i = 0; i < sources.size();) {
-    AudioSource& s = *sources[i];
-    Mixer::Settings now = s.settings();
-    if (!(now == s.told_)) mixer().change(s.voice_, s.told_ = now);
-    if (!s.held_) s.time_ += environment().delta * now.pitch;
-    float length = s.clip_->length();
-    if (s.time_ >= length && !now.loop) {
-      // The device may be a little behind: its voice ends by itself.
-      s.playing_ = false, s.time_ = 0, s.voice_ = 0;
-      sources.erase(sources.begin() + static_cast<std::ptrdiff_t>(i));
-      continue;
-    }
-    if (s.time_ >= length) s.time_ = std::fmod(s.time_, length);
-    ++i;
+void AudioSource::advance(float seconds) {
+  Mixer::Settings now = settings();
+  if (!(now == told_)) mixer().change(voice_, told_ = now);
+  if (held_) return;
+  time_ += seconds * now.pitch;
+  const float length = clip_->length();
+  if (time_ < length - timeSlack) return;
+  if (now.loop) {
+    time_ = std::fmod(time_, length);
+    return;
   }
+  // The device may be a little behind: its voice ends by itself.
+  voice_ = 0;
+  stop();
+}
+
+void AudioSource::advanceAll() {
+  Running<AudioSource>::all().each([](AudioSource& s) { s.advance(environment().delta); });
 }
 
 namespace audio {

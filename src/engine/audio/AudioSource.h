@@ -38,6 +38,7 @@ class AudioSource final : public Component {
   Mixer::Settings settings() const;
   void start(float seconds);
   void silence();
+  void advance(float seconds);
 
   Asset<SoundClip> clip_;
   float time_ = 0;

@@ -12,11 +12,6 @@ TYPE(ParticleSystem, method("Play", &ParticleSystem::play), method("Stop", &Part
 
 namespace {
 
-Running<ParticleSystem>& running() {
-  static auto* all = new Running<ParticleSystem>;
-  return *all;
-}
-
 std::uint64_t seeds = 0;
 
 void advanceParticles() {
@@ -69,7 +64,7 @@ void ParticleSystem::created() {
 
 void ParticleSystem::enabledChanged(bool on) {
   Renderer::enabledChanged(on);
-  running().set(this, on);
+  Running<ParticleSystem>::all().set(this, on);
   playing_ = false;
   particles_.clear(), trails_.clear();
   if (on && playOnEnable) start();
@@ -224,7 +219,7 @@ void ParticleSystem::advance(float delta) {
 }
 
 void ParticleSystem::advanceAll() {
-  running().each([](ParticleSystem& p) { p.advance(environment().delta); });
+  Running<ParticleSystem>::all().each([](ParticleSystem& p) { p.advance(environment().delta); });
 }
 
 // --- drawing --------------------------------------------------------------------------------------------

@@ -15,6 +15,10 @@ inline constexpr float timeSlack = 1e-5f;
 template <class T>
 class Running {
  public:
+  static Running& all() {
+    static auto* running = new Running;  // outlives components in statics
+    return *running;
+  }
   void add(T* t) {
     if (std::find(all_.begin(), all_.end(), t) == all_.end()) all_.push_back(t);
   }

@@ -16,11 +16,6 @@ TYPE(VideoPlayer)
 
 namespace {
 
-Running<VideoPlayer>& running() {
-  static auto* all = new Running<VideoPlayer>;
-  return *all;
-}
-
 void advanceVideos() {
   VideoPlayer::advanceAll();
 }
@@ -58,7 +53,7 @@ void VideoPlayer::stop() {
 }
 
 void VideoPlayer::enabledChanged(bool on) {
-  running().set(this, on);
+  Running<VideoPlayer>::all().set(this, on);
   if (!on) stop();
 }
 
@@ -91,7 +86,7 @@ void VideoPlayer::advance(float seconds) {
 }
 
 void VideoPlayer::advanceAll() {
-  running().each([](VideoPlayer& p) { p.advance(environment().delta); });
+  Running<VideoPlayer>::all().each([](VideoPlayer& p) { p.advance(environment().delta); });
 }
 
 }  // namespace engine
