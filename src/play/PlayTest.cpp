@@ -1,62 +1,92 @@
+#include <algorithm>
+
 #include "board/levels/LevelDatabase.h"
-#include "board/view/Interface.h"
-#include "board/view/Reveal.h"
 #include "board/view/Sounds.h"
+#include "engine/canvas/Text.h"
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"
-#include "play/PlayLevelView.h"
+#include "foundation/composition/Container.h"
+#include "foundation/fibers/FiberAnimation.h"
+#include "play/LevelAttempts.h"
+#include "play/PlayLevelFlow.h"
+#include "ui/CanvasViews.h"
 
 namespace play {
 
-TYPE(PlayLevelView)
-TYPE(PauseMenuButton, engine::attributes::method("InvokeClick", &PauseMenuButton::InvokeClick))
-
 using namespace DunmereGameBoard;
 
-class CollectGoalInGameUIProvider final : public IInGameUIProvider {
+// Tells how a level ended.
+class ResultView final : public Component, public QuellarModules::Views::IView {
  public:
-  InGameUIInfo GetUIInfo() override { return {engine::resources::load<RectPlace>("CollectGoals/CollectGoalUI"), false}; }
+  void fields(engine::Fields& f) override { f("label", label), f("pivot", pivot), f("popCurve", popCurve); }
+  Object* gameObject() const override { return object(); }
+  Step Show(std::string text) {
+    label->setText(std::move(text));
+    co_yield FiberAnimation::Animate(popCurve.duration(), popCurve, [this](float scale) { pivot->setScale(scale); });
+    co_yield Fiber::Wait(1.5f);
+  }
+  Ref<engine::Text> label;
+  Ref<Place> pivot;
+  Curve popCurve;
 };
+TYPE(ResultView)
 
+// Plays level after level, without the screens around them: the next one after a win, else the same again.
 class PlayTest final : public Component {
  public:
-  void fields(engine::Fields& f) override { f("level", level); }
+  void fields(engine::Fields& f) override { f("level", level), f("music", music), f("resultView", resultView); }
   void created() override { flow_.Run(Run()); }
   std::int32_t level = 1;
+  Asset<MusicAsset> music;
+  Asset<ResultView> resultView;
 
  private:
+  struct Views {
+    QuellarModules::Views::ViewLayerFactory layers;
+    QuellarModules::Views::CameraDepthSorter sorter{{0, 0, 0}, 0};
+    QuellarModules::Views::ViewStackEvents events;
+    QuellarModules::CanvasViews::InputController input;
+    QuellarModules::CanvasViews::CanvasViewLayerCreator creator{16, 60, nullptr, nullptr, input};
+    QuellarModules::Views::ViewStack stack{layers, sorter, events};
+  };
+
   Step Run() {
-    if (engine::App::current().options().level > 0) level = engine::App::current().options().level;
-    static AudioSettings settings;
-    static AudioAssetLoader loader;
-    static AudioCore audio = AudioCoreComposer::Build(&settings, &loader);
-    CollectGoalGameBoardFactory boards;
-    CollectGoalLevelStageAttemptRunnerFactory runnerFactory;
-    StageTypeRegistry<ILevelStageAttemptRunnerFactory> runners;
-    runners.Register<CollectGoalStageType>(&runnerFactory);
-    StageTypeRegistry<IInGameUIProvider> interfaces;
-    CollectGoalInGameUIProvider provider;
-    interfaces.Register<CollectGoalStageType>(&provider);
-    BoardEngine::RuntimeLevelDatabaseLocator levels{BoardEngine::LevelBundleLoader(nullptr)};
-    auto* camera = Object::create("Camera")->add<engine::Camera>();
-    camera->size = 16, camera->near = 1, camera->far = 60;
-    auto attempt = LevelAttemptFactory().CreateAttempt(levels.GetLevelDatabase().LoadLevelAsset(level - 1)->LevelData());
-    auto stage = LevelStageFactory(boards, runners).Create(*attempt, attempt->Data(), {});
-    auto* view = engine::instantiate(engine::resources::load<PlayLevelView>("PlayLevel/PlayLevelView"));
-    auto* canvas = view->object()->get<engine::Canvas>();
-    canvas->setCamera(camera);
-    canvas->setPlaneDistance(30);
-    for (auto* widget : view->object()->getAllBelow<IInGameUIWidget>()) widget->InjectProviderRegistry(interfaces);
-    VisualLevelAttempt visual(view->object()->rect(), &*view->boardLocation, camera, attempt->Data());
-    visual.VisualBoard().object()->get<SoundEffectSystem>()->Inject(*audio.effectPlayer);
-    visual.SetStage(*stage);
-    auto* reveal = visual.VisualBoard().object()->get<VisualBoardRevealSystem>();
-    reveal->HidePieces();
-    co_yield reveal->RevelPieces(1, false);
-    EnumeratorResult<LevelAttemptState> result;
-    co_yield stage->AttemptRunner().RunAttempt(result);
-    for (;;) co_yield nullptr;
+    Compose();
+    if (int asked = engine::App::current().options().level; asked > 0) level = asked;
+    if (music) container_.Resolve<IManagedMusicPlayer>()->Play(music.get(), 1);
+    auto& flows = *container_.Resolve<PlayLevel::IPlayLevelFlowFactory>();
+    BoardEngine::ILevelDatabase& levels = container_.Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase();
+    for (;;) {
+      level = std::clamp(level, 1, levels.NumAvailable());
+      EnumeratorResult<LevelAttemptState> result;
+      auto flow = flows.Create({.Level = levels.LoadLevelAsset(level - 1)->LevelData()}, result);
+      co_yield flow->Run();
+      const bool won = result.value() == LevelAttemptState::CompletedGoals;
+      co_yield ShowResult(won ? "Won" : "Out of moves");
+      co_yield flow->CleanUp();
+      if (won) level = level < levels.NumAvailable() ? level + 1 : 1;
+    }
   }
+  void Compose() {
+    views_.layers.RegisterCreator(&views_.creator);
+    QuellarModules::CanvasViews::MakeEventSystem();
+    auto rules = container_.Configuration.ForAll();
+    rules.WhenInjecting<IDIInstanceLocator>().UseObject(&container_.InstanceLocator());
+    rules.WhenInjecting<QuellarModules::Views::IViewStack>().UseObject(&views_.stack);
+    container_.Resolve<CollectGoals::CollectGoalSystem>();
+    container_.Resolve<SoundEffectSystemLifeCycleHandler>();
+    container_.Resolve<HapticFeedbackLifeCycleHandler>();
+  }
+  Step ShowResult(std::string text) {
+    Ref<ResultView> view(engine::instantiate(resultView.get()));
+    co_yield views_.stack.PushView(view.get(), true);
+    co_yield view->Show(std::move(text));
+    co_yield views_.stack.PopView(view.get(), true);
+    engine::destroy(view->object());
+  }
+
+  Views views_;
+  DIContainer container_;
   FiberRunner flow_{FiberBucket::Update};
 };
 TYPE(PlayTest)

@@ -1,51 +1,115 @@
-#include <gtest/gtest.h>
+#include <malloc.h>
 
-#include <algorithm>
+#include <cstdio>
+#include <random>
 
-#include "board/rules/Goals.h"
 #include "board/view/VisualBoard.h"
+#include "engine/canvas/Text.h"
+#include "board/rules/Goals.h"
 #include "engine/scene/Scene.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
 
+using namespace DunmereGameBoard;
+using engine::Vec2;
+
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes() __attribute__((weak));
+
+// Levels on screen, from the first touch to the result.
 namespace {
 
-using namespace DunmereGameBoard;
+class LevelOnScreen : public testing::Test {
+ protected:
+  static engine::App::Options options(int level) {
+    engine::App::Options o;
+    o.scene = "PlayTest", o.level = level, o.seed = 3;
+    return o;
+  }
+  template <class T>
+  static T* shown() {
+    for (engine::Object* root : engine::Scene::current().roots())
+      if (T* found = root->getBelow<T>()) return found;
+    return nullptr;
+  }
+  static VisualBoard* visuals() { return shown<VisualBoard>(); }
+  static GameBoard* board() { return visuals() ? visuals()->Board() : nullptr; }
+  static std::string result() {
+    engine::Object* label = engine::Scene::current().find("ResultView/Banner/Label");
+    return label ? label->get<engine::Text>()->text() : "";
+  }
+  static bool idle() { return !result().empty() || (board() && board()->Stability()->IsBoardStable() && board()->Input.IsBoardInteractable()); }
+  static void play(Game& game, const SwapInputInfo& move) {
+    Vec2 from = visuals()->BoardPosToScreenPos(move.From.ToVector2()), to = visuals()->BoardPosToScreenPos(move.To.ToVector2());
+    if (move.From == move.To)
+      game.tap(from);
+    else
+      game.drag(from, to, 2);
+  }
+  // Always the move that clears most, until the level is over.
+  static std::string playToTheEnd(Game& game) {
+    for (int moves = 0; moves < 200; ++moves) {
+      if (auto ended = game.runUntil(idle, 1200); !ended) return ended.message();
+      if (!result().empty()) return result();
+      auto valid = play::validMoves(*board());
+      if (valid.empty()) game.step(30);
+      else play(game, std::ranges::max_element(valid, {}, &play::Move::value)->info);
+    }
+    return "no end after 200 moves";
+  }
+};
 
-VisualBoard* boardOnScreen() {
-  for (Object* root : engine::Scene::current().roots())
-    if (auto* board = root->getBelow<VisualBoard>(); board && board->Board()) return board;
-  return nullptr;
+TEST_F(LevelOnScreen, IsPlayedByTouchToItsResultAndTheNextFollows) {
+  Game game(options(1));
+  ASSERT_TRUE(game.runUntil(idle));
+  const int moves = board()->MovesTracker.CurrentMoves();
+  const std::size_t pieces = board()->Pieces.PiecesList().size();
+  ASSERT_EQ(playToTheEnd(game), "Won");
+  ASSERT_TRUE(game.runUntil([] { return board()->Stability()->IsBoardStable(); }, 90));
+  EXPECT_LT(board()->MovesTracker.CurrentMoves(), moves);
+  EXPECT_EQ(board()->Pieces.PiecesList().size(), pieces);
+  for (const Piece* piece : board()->Pieces.PiecesList()) EXPECT_TRUE(visuals()->GetVisualPiece(piece)) << piece->Definition().id;
+
+  const GameBoard* first = board();
+  ASSERT_TRUE(game.runUntil([&] { return result().empty() && board() && board() != first; }));
+  ASSERT_TRUE(game.runUntil(idle));
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), play::document(2)->GetData<LevelBasicData>()->Moves);
 }
 
-TEST(Level, IsWonWithAFingerAlone) {
-  engine::App::Options options;
-  options.scene = "PlayTest", options.level = 1;
-  Game game(options);
-  ASSERT_TRUE(game.runUntil(boardOnScreen));
-  Ref<VisualBoard> view = boardOnScreen();
-  auto* goals = view->Board()->GetSystem<IGoalsTracker>();
-  auto waits = [&] {
-    GameBoard& board = *view->Board();
-    return goals->CompletedAllGoals() ||
-           (board.Stability()->IsBoardStable() && board.Input.IsBoardInteractable() && !view->IsBusyHandingInput() &&
-            !play::validMoves(board).empty());
+TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
+  Game game(options(2));
+  ASSERT_TRUE(game.runUntil(idle));
+  const int moves = board()->MovesTracker.CurrentMoves();
+  board()->MovesTracker.AddMoves(-moves);
+  ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
+  ASSERT_TRUE(game.runUntil([] { return result().empty() && idle(); }));
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
+}
+
+// Somebody taps and swipes anywhere for an hour, in a minute; now and then a level ends.
+TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
+  Game game(options(1));
+  std::mt19937 random(7);
+  auto pick = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
+  auto play = [&](int minutes) {
+    for (int frames = minutes * 3600, next = 0; frames > 0;) {
+      Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(200 + pick(1500))};
+      Vec2 step = pick(2) ? Vec2{pick(2) ? 120.0f : -120.0f, 0} : Vec2{0, pick(2) ? 120.0f : -120.0f};
+      pick(4) ? game.drag(from, from + step, 2) : game.tap(from);
+      int pause = pick(30);
+      game.step(pause);
+      frames -= pause + 5;
+      if (--next < -120 && board()) {
+        next = 0;
+        if (pick(3)) board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+        else board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+      }
+    }
+    auto bytes = __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
+    return static_cast<double>(bytes) / 1e6;
   };
-  for (int moves = 0; moves < 30; ++moves) {
-    ASSERT_TRUE(game.runUntil(waits, 1200));
-    if (goals->CompletedAllGoals()) break;
-    auto choices = play::validMoves(*view->Board());
-    SwapInputInfo best = std::max_element(choices.begin(), choices.end(), [](auto& a, auto& b) { return a.value < b.value; })->info;
-    auto onScreen = [&](Coord c) { return view->BoardPosToScreenPos({static_cast<float>(c.x), static_cast<float>(c.y)}); };
-    if (best.SingleCellClick())
-      game.tap(onScreen(best.From));
-    else
-      game.drag(onScreen(best.From), onScreen(best.To));
-    game.step(3);
-    EXPECT_FALSE(waits()) << "the move was not taken";
-  }
-  EXPECT_TRUE(goals->CompletedAllGoals());
-  game.step(240);
+  const double before = play(15), after = play(45);
+  std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);
+  EXPECT_LT(after, before * 1.05 + 1);
 }
 
 }  // namespace

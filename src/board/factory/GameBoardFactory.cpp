@@ -15,6 +15,7 @@
 #include "board/rules/SpawnerSystem.h"
 #include "board/rules/StabilityMonitoringSystem.h"
 #include "engine/resources/Resources.h"
+#include "foundation/composition/Producer.h"
 
 namespace DunmereGameBoard {
 
@@ -92,6 +93,14 @@ void LevelUnboxingSystem::LoadLevelData(const LevelData& levelData) { movesLeft_
 
 void ActivePowerPiecesSystem::AddActivePowerPiece(Piece* piece) {
   if (piece->GetComponent<Power>() && std::find(active_.begin(), active_.end(), piece) == active_.end()) active_.push_back(piece);
+}
+
+BUILDER(GameBoardFactorySystem)
+
+GameBoardFactorySystem GameBoardFactorySystem::Build() {
+  auto registry = std::make_unique<StageTypeRegistry<IGameBoardFactory>>();
+  auto factory = std::make_unique<RegistryGameBoardFactory>(*registry);
+  return {std::move(registry), std::move(factory)};
 }
 
 }  // namespace DunmereGameBoard

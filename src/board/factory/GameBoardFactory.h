@@ -61,6 +61,12 @@ class RegistryGameBoardFactory final : public IGameBoardFactory {
   const StageTypeRegistry<IGameBoardFactory>& registry_;
 };
 
+struct GameBoardFactorySystem {
+  std::unique_ptr<StageTypeRegistry<IGameBoardFactory>> gameBoardFactoryRegistry;
+  std::unique_ptr<IGameBoardFactory> gameBoardFactory;
+  static GameBoardFactorySystem Build();
+};
+
 // Counts the moves with which a level opens.
 class LevelUnboxingSystem final : public ISystem, public ILevelDataLoadingSystem {
  public:

@@ -2,6 +2,7 @@
 
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
+#include "foundation/composition/Producer.h"
 
 namespace DunmereGameBoard {
 
@@ -191,6 +192,14 @@ void InGameUIWidget::Clear() {
   currentPrefab_ = nullptr;
   if (instance_) engine::destroy(&*instance_);
   instance_ = nullptr;
+}
+
+BUILDER(InGameUISystemBuilder)
+
+InGameUISystemBuilder InGameUISystemBuilder::Build() {
+  auto registry = std::make_unique<StageTypeRegistry<IInGameUIProvider>>();
+  auto controller = std::make_unique<InGameUIWidgetController>(*registry);
+  return {std::move(registry), std::move(controller)};
 }
 
 }  // namespace DunmereGameBoard

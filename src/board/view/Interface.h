@@ -6,6 +6,7 @@
 #include "engine/canvas/Layout.h"
 #include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
 
 namespace DunmereGameBoard {
 
@@ -133,6 +134,21 @@ class InGameUIWidget final : public Component, public IVisualLevelAttemptListene
   IVisualLevelAttempt* visualLevelAttempt_ = nullptr;
   Ref<Object> instance_;
   const RectPlace* currentPrefab_ = nullptr;
+};
+
+class InGameUIWidgetController final : public ComponentLifecycleHandler<IInGameUIWidget> {
+ public:
+  explicit InGameUIWidgetController(const StageTypeRegistry<IInGameUIProvider>& registry)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), registry_(registry) {}
+  void InitializeComponent(IInGameUIWidget* widget) override { widget->InjectProviderRegistry(registry_); }
+
+ private:
+  const StageTypeRegistry<IInGameUIProvider>& registry_;
+};
+struct InGameUISystemBuilder {
+  std::unique_ptr<StageTypeRegistry<IInGameUIProvider>> InGameUIProviderRegistry;
+  std::unique_ptr<InGameUIWidgetController> controller;
+  static InGameUISystemBuilder Build();
 };
 
 }  // namespace DunmereGameBoard

@@ -2,6 +2,7 @@
 #include "board/view/Feedback.h"
 #include "board/view/Movement.h"
 #include "board/view/Sounds.h"
+#include "foundation/composition/Producer.h"
 
 namespace DunmereGameBoard {
 
@@ -46,5 +47,9 @@ void GameboardHapticFeedback::OnGameBoardChange(GameBoard& gameBoard, VisualBoar
     matching->MergingIntoPowerPiece.add(self, [=, this](const std::vector<Coord>&) { start(mergeIntoPowerPiece); });
   }
 }
+
+SERVICE(SoundEffectSystemLifeCycleHandler, IManagedSoundEffectPlayer)
+SERVICE(DeviceHapticFeedback)
+SERVICE(HapticFeedbackLifeCycleHandler, IHapticFeedback)
 
 }  // namespace DunmereGameBoard

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/BoardEffect.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
 
 namespace DunmereGameBoard {
 
@@ -44,6 +45,24 @@ class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbac
 
  private:
   IHapticFeedback* feedback_ = nullptr;
+};
+
+// Give the board's systems the players that only the composed game has.
+class SoundEffectSystemLifeCycleHandler final : public ComponentLifecycleHandler<SoundEffectSystem> {
+ public:
+  explicit SoundEffectSystemLifeCycleHandler(IManagedSoundEffectPlayer* player) : ComponentLifecycleHandler(InitializationTiming::Start), player_(*player) {}
+  void InitializeComponent(SoundEffectSystem* system) override { system->Inject(player_); }
+
+ private:
+  IManagedSoundEffectPlayer& player_;
+};
+class HapticFeedbackLifeCycleHandler final : public ComponentLifecycleHandler<GameboardHapticFeedback> {
+ public:
+  explicit HapticFeedbackLifeCycleHandler(IHapticFeedback* feedback) : ComponentLifecycleHandler(InitializationTiming::Creation), feedback_(*feedback) {}
+  void InitializeComponent(GameboardHapticFeedback* system) override { system->Inject(feedback_); }
+
+ private:
+  IHapticFeedback& feedback_;
 };
 
 }  // namespace DunmereGameBoard

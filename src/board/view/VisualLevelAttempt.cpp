@@ -5,6 +5,7 @@
 #include "board/view/GoalPieces.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Resources.h"
+#include "foundation/boot/BootLoadingScreen.h"
 
 namespace DunmereGameBoard {
 
@@ -47,6 +48,16 @@ void VisualLevelAttempt::SetStage(play::ILevelStage& stage) {
   levelStage_ = &stage;
   visualBoard_->SetGameBoard(stage.GameBoard());
   StageChanged(stage);
+}
+
+Step VisualLevelAttempt::LoadAssets() {
+  co_yield visualBoard_->LoadAssets();
+  BootLoadingScreen::Clear();
+}
+
+Step VisualLevelAttempt::RunAftermath(play::IAftermathResponder* responder, play::IAftermathVisualResponder* visualResponder) {
+  aftermath_ = aftermaths_.Create(*levelStage_, *this, responder, visualResponder);
+  co_yield aftermath_->Run();
 }
 
 }  // namespace DunmereGameBoard

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "board/view/VisualBoard.h"
-#include "play/LevelStage.h"
+#include "play/Aftermath.h"
 
 namespace DunmereGameBoard {
 
@@ -22,6 +22,8 @@ class IVisualLevelAttempt : public IGameBoardInputMapping {
   virtual Step LoadAssets() = 0;
   virtual Step UnloadAssets() = 0;
   virtual void InvokeContinueUsed() = 0;
+  virtual play::IAftermathFactory& AftermathFactory() = 0;
+  virtual Step RunAftermath(play::IAftermathResponder* responder, play::IAftermathVisualResponder* visualResponder) = 0;
   engine::Event<play::ILevelStage&> StageChanged;
   engine::Event<> ContinueUsed;
 };
@@ -48,9 +50,11 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
   Vec2 GetPerTileSize() const override;
   void SetStage(play::ILevelStage& newLevelStage) override;
   play::ILevelStage* LevelStage() const override { return levelStage_; }
-  Step LoadAssets() override { return visualBoard_->LoadAssets(); }
+  Step LoadAssets() override;
   Step UnloadAssets() override { return visualBoard_->UnloadAssets(); }
   void InvokeContinueUsed() override { ContinueUsed(); }
+  play::IAftermathFactory& AftermathFactory() override { return aftermaths_; }
+  Step RunAftermath(play::IAftermathResponder* responder, play::IAftermathVisualResponder* visualResponder) override;
 
   Coord ScreenPosToCoord(Vec2 p) const override { return visualBoard_->ScreenPosToCoord(p); }
   Vec2 CoordToViewportPoint(Coord c) const override { return visualBoard_->CoordToViewportPoint(c); }
@@ -65,6 +69,22 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
   Ref<VisualCollectGoalsSystem> goals_;
   Rect visualBoardRect_;  // as authored, in cells
   play::ILevelStage* levelStage_ = nullptr;
+  play::AftermathFactory aftermaths_;
+  std::unique_ptr<play::IAftermath> aftermath_;  // its listeners may outlast its run
+};
+
+class IVisualLevelAttemptFactory {
+ public:
+  virtual ~IVisualLevelAttemptFactory() = default;
+  virtual std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
+                                                      std::shared_ptr<const LevelData> levelData) = 0;
+};
+class VisualLevelAttemptFactory final : public IVisualLevelAttemptFactory {
+ public:
+  std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
+                                              std::shared_ptr<const LevelData> levelData) override {
+    return std::make_unique<VisualLevelAttempt>(rootAnchorTransform, boardAnchorTransform, camera, std::move(levelData));
+  }
 };
 
 }  // namespace DunmereGameBoard
