@@ -37,7 +37,7 @@ class LevelOnScreen : public testing::Test {
     engine::Object* label = engine::Scene::current().find("ResultView/Banner/Label");
     return label ? label->get<engine::Text>()->text() : "";
   }
-  static bool idle() { return !result().empty() || (board() && board()->Stability()->IsBoardStable() && board()->Input.IsBoardInteractable()); }
+  static bool idle() { return !result().empty() || (board() && board()->Stability()->IsBoardStable() && board()->Input.IsBoardInteractable() && !visuals()->IsBusyHandingInput()); }
   static void play(Game& game, const SwapInputInfo& move) {
     Vec2 from = visuals()->BoardPosToScreenPos(move.From.ToVector2()), to = visuals()->BoardPosToScreenPos(move.To.ToVector2());
     if (move.From == move.To)
@@ -51,8 +51,12 @@ class LevelOnScreen : public testing::Test {
       if (auto ended = game.runUntil(idle, 1200); !ended) return ended.message();
       if (!result().empty()) return result();
       auto valid = play::validMoves(*board());
-      if (valid.empty()) game.step(30);
-      else play(game, std::ranges::max_element(valid, {}, &play::Move::value)->info);
+      if (valid.empty()) {
+        game.step(30);
+        continue;
+      }
+      play(game, std::ranges::max_element(valid, {}, &play::Move::value)->info);
+      EXPECT_FALSE(idle()) << "the move was not taken";
     }
     return "no end after 200 moves";
   }
