@@ -238,13 +238,12 @@ Loaded loadSceneFile(const std::string& bytes, const std::string& file, const st
 }
 ASSET_LOADER(scene, ".scene.json", SceneAsset, loadSceneFile)
 
-Loaded loadSettings(const std::string& bytes, const std::string& file, const std::string& path) {
+Loaded loadSettings(const std::string& bytes, const std::string& file, const std::string&) {
   Value from = readJson(bytes, file);
   const TypeEntry* type = types::find(from["type"].text());
   if (!type || !type->create || !type->record)
     throw FormatError(fmt::format("{}: there is no type \"{}\"", file, from["type"].text()));
   std::shared_ptr<void> asset = types::createShared(*type, *type->info);
-  if (auto* named = types::castTo<NamedAsset>(*type->info, asset.get())) named->assetName = nameOf(path);
   authored::read(asset.get(), type->record().fields, from, file, {"type"});
   if (auto* after = types::castTo<IAfterLoad>(*type->info, asset.get())) after->loaded();
   return {asset, type->info};

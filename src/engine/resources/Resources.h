@@ -31,13 +31,6 @@ class IAfterLoad {
   virtual void loaded() = 0;
 };
 
-// A settings asset that knows what its file is called.
-class NamedAsset {
- public:
-  virtual ~NamedAsset() = default;
-  std::string assetName;
-};
-
 // The asset as an object of the wanted class; null when there is none. `wanted` may be a component or
 // interface that a template carries.
 void* load(std::string_view path, const std::type_info& wanted);

@@ -47,7 +47,8 @@ class SoundTest : public ::testing::Test {
     engine::App::Options options;
     options.offscreen = true;
     options.content = options.storage = folder.path();
-    folder.write("resources/a.txt", "");
+    folder.write("resources/splash.asset.json",
+                 R"({"type": "SoundEffectAsset", "audioData": [{"audioClip": "Sounds/splash"}]})");
     app.start(options);
     effect.audioData = {entry()};
     app.step(70);  // cooldowns count from the clock's start
@@ -105,6 +106,13 @@ TEST_F(SoundTest, CooldownVolumeAndPitchFollowTheAsset) {
   for (int i = 0; i < 4; ++i)
     own->PlaySequential(), own->Play(), pitches.push_back(audio::played().back().pitch);
   EXPECT_EQ(pitches, (std::vector<float>{1, 1.25f, 1, 1.25f}));
+}
+
+TEST_F(SoundTest, AssetsAreNamedLikeTheirFiles) {
+  auto* splash = engine::resources::load<SoundEffectAsset>("splash");
+  ASSERT_TRUE(splash);
+  EXPECT_EQ(splash->EffectName(), "splash");
+  EXPECT_EQ(splash->ClipEntries()[0].AudioClipGuid(), "Sounds/splash");
 }
 
 TEST_F(SoundTest, NothingIsHeldWhenNothingCanSound) {

@@ -34,7 +34,7 @@ class ISoundAsset : public IClipEntryList {
 };
 
 // A sound as designers write it: weighted clips, and how many sources it may hold at once.
-class SoundAsset : public virtual ISoundAsset, public engine::resources::NamedAsset {
+class SoundAsset : public virtual ISoundAsset {
  public:
   const std::vector<ClipEntry>& ClipEntries() const override { return audioData; }
   const std::vector<ClipEntry>& AudioData() const override { return audioData; }
@@ -73,7 +73,7 @@ class SoundEffectAsset final : public SoundAsset, public ISoundEffectAsset {
   float PitchVariance() const override { return pitchVariance; }
   float PitchForAllVariations() const override { return pitchForAllVariations; }
   DunmereGameBoard::PitchMode PitchMode() const override { return pitchMode; }
-  const std::string& EffectName() const override { return assetName; }
+  const std::string& EffectName() const override { return engine::resources::nameOf(this); }
   void fields(engine::Fields& f) override;
 
   float cooldown = 0;  // seconds during which it isn't played again
@@ -91,7 +91,7 @@ class IMusicAsset : public virtual ISoundAsset {
 
 class MusicAsset final : public SoundAsset, public IMusicAsset {
  public:
-  const std::string& Name() const override { return assetName; }
+  const std::string& Name() const override { return engine::resources::nameOf(this); }
 };
 
 }  // namespace DunmereGameBoard
