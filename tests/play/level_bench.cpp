@@ -1,0 +1,57 @@
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "board/powers/PowerPieces.h"
+#include "board/view/VisualBoard.h"
+#include "engine/core/App.h"
+#include "engine/render/Drawing.h"
+#include "engine/scene/Scene.h"
+#include "support/LevelPlay.h"
+
+using namespace DunmereGameBoard;
+
+// A frame of a large level that never rests: matches, and twice a second a power piece goes off. The pictures
+// are put together but not drawn.
+static void BusyFrame(benchmark::State& state) {
+  engine::App::Options options;
+  options.offscreen = true, options.scene = "PlayTest", options.level = 20, options.seed = 2;
+  auto& app = engine::App::current();
+  engine::environment().log = [](auto, auto, auto) {};
+  app.start(options);
+  app.step(120);
+  auto board = []() -> GameBoard* {
+    for (engine::Object* root : engine::Scene::current().roots())
+      if (auto* visuals = root->getBelow<VisualBoard>()) return visuals->Board();
+    return nullptr;
+  };
+  engine::DrawList list;
+  double worst = 0;
+  int frame = 0, number = 0;
+  for (auto _ : state) {
+    state.PauseTiming();
+    if (GameBoard* b = board(); b && ++frame % 15 == 0) {
+      b->MovesTracker.AddMoves(20 - b->MovesTracker.CurrentMoves());
+      auto moves = play::validMoves(*b);
+      if (frame % 30 == 0) {
+        static constexpr const char* kinds[] = {"b", "v", "m", "s", "h"};
+        Coord at{2 + ++number % 5, 2 + number % 4};
+        if (Piece* piece = b->Pieces.GetMainPieceAt(at, OnlyEnabledCells); piece && !piece->IsBusy()) {
+          b->Pieces.Remove(piece);
+          b->Pieces.CreatePieceAt(kinds[number % 5], at);
+          b->Input.HandleInput({at, at});
+        }
+      } else if (!moves.empty()) {
+        b->Input.HandleInput(moves[static_cast<std::size_t>(frame) % moves.size()].info);
+      }
+    }
+    state.ResumeTiming();
+    auto from = std::chrono::steady_clock::now();
+    app.step(1);
+    for (engine::Camera* camera : engine::Camera::all()) engine::Drawing::gather(*camera, list);
+    worst = std::max(worst, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+  }
+  state.counters["worst_ms"] = worst;
+  app.reset();
+}
+BENCHMARK(BusyFrame)->Unit(benchmark::kMicrosecond)->Iterations(3600);
