@@ -30,7 +30,7 @@ class PlayLevelFlow final : public IPlayLevelFlow {
  public:
   PlayLevelFlow(const PlayLevelServices& services, PlayLevelFlowContext context, EnumeratorResult<LevelAttemptState> result)
       : services_(services), context_(std::move(context)), result_(std::move(result)), stagesData_(context_.Level->GetData<LevelStagesData>()) {}
-  ~PlayLevelFlow() override { Fiber::TerminateIfAble(attemptFiber_); }
+  ~PlayLevelFlow() override;
 
   ILevelAttempt* Attempt() const override { return attempt_.get(); }
   Step Setup() override;
@@ -138,6 +138,16 @@ bool PlayLevelFlow::TryMoveToNextStage() {
   Enter(stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_)].Data, {currentStageIndex_ + 1, count + 1});
   ++currentStageIndex_;
   return true;
+}
+
+// Whoever drops the flow without its clean-up gets rid of the view all the same: it looks at these boards.
+PlayLevelFlow::~PlayLevelFlow() {
+  Fiber::TerminateIfAble(attemptFiber_);
+  if (!view_) return;
+  Fiber popping;
+  if (services_.viewStack->TryGetLayerFromView(view_.get())) popping.Start(services_.viewStack->PopView(view_.get(), false));
+  popping.StepUntilTerminated();
+  engine::destroyNow(view_->object());
 }
 
 Step PlayLevelFlow::CleanUp() {

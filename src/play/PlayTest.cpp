@@ -6,10 +6,10 @@
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"
 #include "foundation/composition/Container.h"
-#include "foundation/fibers/FiberAnimation.h"
 #include "play/LevelAttempts.h"
 #include "play/PlayLevelFlow.h"
-#include "ui/CanvasViews.h"
+#include "ui/AnimationLogics.h"
+#include "ui/ViewFramework.h"
 
 namespace play {
 
@@ -18,16 +18,9 @@ using namespace DunmereGameBoard;
 // Tells how a level ended.
 class ResultView final : public Component, public QuellarModules::Views::IView {
  public:
-  void fields(engine::Fields& f) override { f("label", label), f("pivot", pivot), f("popCurve", popCurve); }
+  void fields(engine::Fields& f) override { f("label", label); }
   Object* gameObject() const override { return object(); }
-  Step Show(std::string text) {
-    label->setText(std::move(text));
-    co_yield FiberAnimation::Animate(popCurve.duration(), popCurve, [this](float scale) { pivot->setScale(scale); });
-    co_yield Fiber::Wait(1.5f);
-  }
   Ref<engine::Text> label;
-  Ref<Place> pivot;
-  Curve popCurve;
 };
 TYPE(ResultView)
 
@@ -41,15 +34,6 @@ class PlayTest final : public Component {
   Asset<ResultView> resultView;
 
  private:
-  struct Views {
-    QuellarModules::Views::ViewLayerFactory layers;
-    QuellarModules::Views::CameraDepthSorter sorter{{0, 0, 0}, 0};
-    QuellarModules::Views::ViewStackEvents events;
-    QuellarModules::CanvasViews::InputController input;
-    QuellarModules::CanvasViews::CanvasViewLayerCreator creator{16, 60, nullptr, nullptr, input};
-    QuellarModules::Views::ViewStack stack{layers, sorter, events};
-  };
-
   Step Run() {
     Compose();
     if (int asked = engine::App::current().options().level; asked > 0) level = asked;
@@ -68,24 +52,23 @@ class PlayTest final : public Component {
     }
   }
   void Compose() {
-    views_.layers.RegisterCreator(&views_.creator);
-    QuellarModules::CanvasViews::MakeEventSystem();
-    auto rules = container_.Configuration.ForAll();
-    rules.WhenInjecting<IDIInstanceLocator>().UseObject(&container_.InstanceLocator());
-    rules.WhenInjecting<QuellarModules::Views::IViewStack>().UseObject(&views_.stack);
+    container_.Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(&container_.InstanceLocator());
+    container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
+    container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<HapticFeedbackLifeCycleHandler>();
   }
   Step ShowResult(std::string text) {
+    auto& stack = *container_.Resolve<QuellarModules::Views::IViewStack>();
     Ref<ResultView> view(engine::instantiate(resultView.get()));
-    co_yield views_.stack.PushView(view.get(), true);
-    co_yield view->Show(std::move(text));
-    co_yield views_.stack.PopView(view.get(), true);
+    view->label->setText(std::move(text));
+    co_yield stack.PushView(view.get(), true);
+    co_yield Fiber::Wait(1.5f);
+    co_yield stack.PopView(view.get(), true);
     engine::destroy(view->object());
   }
 
-  Views views_;
   DIContainer container_;
   FiberRunner flow_{FiberBucket::Update};
 };

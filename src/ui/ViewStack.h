@@ -85,10 +85,8 @@ class IViewPresentationEvents {
 };
 class IViewStackEvents : public IViewPresentationEvents {
  public:
+  virtual ~IViewStackEvents() = default;
   engine::Event<IViewStack&> StackChanged;
-
- protected:
-  ~IViewStackEvents() = default;
 };
 class ViewStackEvents final : public IViewStackEvents {};
 

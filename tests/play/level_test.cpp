@@ -7,8 +7,12 @@
 #include "engine/canvas/Text.h"
 #include "board/rules/Goals.h"
 #include "engine/scene/Scene.h"
+#include "foundation/composition/Container.h"
+#include "play/LevelAttempts.h"
+#include "play/PlayLevelFlow.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
+#include "ui/ViewFramework.h"
 
 using namespace DunmereGameBoard;
 using engine::Vec2;
@@ -87,6 +91,108 @@ TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
   ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
   ASSERT_TRUE(game.runUntil([] { return result().empty() && idle(); }));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
+}
+
+// The flow itself, with a pause that is asked for as soon as the attempt runs.
+class PausedLevel : public LevelOnScreen, public PlayLevel::IPauseFlowRetriever {
+ protected:
+  struct Flow final : PlayLevel::IPauseFlow {
+    explicit Flow(PausedLevel& t) : test(t) {}
+    Step Run(EnumeratorResult<PlayLevel::PauseFlowResult> result) override {
+      test.paused = board()->GameboardPausing.IsPaused();
+      co_yield nullptr;
+      result.set(test.choice);
+    }
+    PausedLevel& test;
+  };
+  PausedLevel() {
+    container.Configuration.ForAll().WhenInjecting<PlayLevel::IPauseFlowRetriever>().UseObject(static_cast<PlayLevel::IPauseFlowRetriever*>(this));
+    container.Resolve<QuellarModules::CanvasViews::IInputController>();
+    container.Resolve<CollectGoals::CollectGoalSystem>();
+    auto document = std::make_shared<LevelData>(*play::document(1));
+    flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create({.Level = document, .CompletedFlow = [this] { return Complete(); }}, result);
+    fibers.Run(flow->Run());
+  }
+  bool TryGetAndConsumeFlow(std::unique_ptr<PlayLevel::IPauseFlow>& pause) override {
+    if (asked++) return false;
+    pause = std::make_unique<Flow>(*this);
+    return true;
+  }
+  Step Complete() {
+    completed = true;
+    co_return;
+  }
+
+  Game game;
+  DIContainer container;
+  EnumeratorResult<play::LevelAttemptState> result;
+  std::unique_ptr<PlayLevel::IPlayLevelFlow> flow;
+  FiberRunner fibers;
+  PlayLevel::PauseFlowResult choice = PlayLevel::PauseFlowResult::Resume;
+  int asked = 0;
+  bool paused = false, completed = false;
+};
+
+TEST_F(PausedLevel, GoesOnAfterwardsAndEndsWithItsCompletion) {
+  ASSERT_TRUE(game.runUntil([&] { return asked > 10; }));
+  EXPECT_TRUE(paused);
+  EXPECT_FALSE(board()->GameboardPausing.IsPaused());
+  board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
+  EXPECT_TRUE(completed);
+  EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
+  fibers.Run(flow->CleanUp());
+  game.step(2);
+  EXPECT_FALSE(visuals());
+}
+
+TEST_F(PausedLevel, CanBeLeft) {
+  choice = PlayLevel::PauseFlowResult::ExitLevel;
+  ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
+  EXPECT_EQ(result.value(), play::LevelAttemptState::Quitted);
+  EXPECT_FALSE(completed);
+  EXPECT_FALSE(board()->GameboardPausing.IsPaused());
+}
+
+// A continue that was bought: the same stage goes on with the moves it was given.
+TEST_F(PausedLevel, GoesOnAfterItRanOutOfMoves) {
+  ASSERT_TRUE(game.runUntil([&] { return asked > 10; }));
+  GameBoard* stage = board();
+  stage->MovesTracker.AddMoves(-stage->MovesTracker.CurrentMoves());
+  ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
+  EXPECT_EQ(result.value(), play::LevelAttemptState::OutOfMoves);
+  stage->MovesTracker.AddMoves(5);
+  fibers.Run(flow->Run());
+  game.step(60);
+  EXPECT_EQ(board(), stage);
+  EXPECT_EQ(result.value(), play::LevelAttemptState::Running);
+}
+
+TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
+  Game game;
+  DIContainer container;
+  container.Resolve<QuellarModules::CanvasViews::IInputController>();
+  container.Resolve<CollectGoals::CollectGoalSystem>();
+  auto document = std::make_shared<LevelData>(*play::document(1));
+  auto stages = std::make_shared<play::LevelStagesData>();
+  stages->Stages.push_back({std::make_shared<LevelData>(*play::document(2))});
+  document->SetData(stages);
+  EnumeratorResult<play::LevelAttemptState> result;
+  auto flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create({.Level = document}, result);
+  FiberRunner fibers;
+  fibers.Run(flow->Run());
+  ASSERT_TRUE(game.runUntil(idle));
+  GameBoard* first = board();
+  first->MovesTracker.AddMoves(-2);
+  const int left = first->MovesTracker.CurrentMoves();
+  first->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(game.runUntil([&] { return board() != first && result.value() == play::LevelAttemptState::Running; }));
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), left);
+  EXPECT_TRUE(flow->Attempt()->CurrentStage()->StageInformation().IsLastStage());
+  game.step(60);
+  board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
+  EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
 }
 
 // Somebody taps and swipes anywhere for an hour, in a minute; now and then a level ends.

@@ -1,0 +1,202 @@
+#include <gmock/gmock.h>
+
+#include "engine/canvas/Graphic.h"
+#include "engine/canvas/Image.h"
+#include "foundation/composition/Container.h"
+#include "support/Game.h"
+#include "ui/AnimationLogics.h"
+#include "ui/ViewFramework.h"
+
+using namespace QuellarModules::CanvasViews;
+using namespace QuellarModules::GameObjectAnimations;
+using testing::ElementsAre;
+
+namespace {
+
+struct TestView final : Component, IView {
+  Object* gameObject() const override { return object(); }
+};
+struct TestOverlay final : Component, IOverlayView {
+  Object* gameObject() const override { return object(); }
+};
+
+class ViewTest : public testing::Test {
+ protected:
+  using WidgetCanvasGroupFader = Dunmere::GameObjectAnimations::WidgetCanvasGroupFader;
+  ViewTest() {
+    container.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
+    container.Resolve<IInputController>();
+    stack = container.Resolve<IViewStack>();
+    auto& events = *container.Resolve<IViewStackEvents>();
+    auto note = [this](const char* what) { return [this, what](IView* view) { happened.push_back(what + view->gameObject()->name()); }; };
+    events.ViewWillShow.add(note("will show ")), events.ViewDidShow.add(note("did show "));
+    events.ViewWillHide.add(note("will hide ")), events.ViewDidHide.add(note("did hide "));
+  }
+  template <class V = TestView>
+  V* make(const char* name) {
+    Object* o = Object::createRect(name);
+    o->add<engine::Canvas>();
+    o->add<engine::PointerRaycaster>();
+    return o->add<V>();
+  }
+  void push(IView* view) { fibers.Run(stack->PushView(view, true)); }
+  void pop(IView* view) { fibers.Run(stack->PopView(view, true)); }
+  static bool hears(IView* view) { return view->gameObject()->get<engine::PointerRaycaster>()->enabled(); }
+  static engine::Camera* cameraOf(IView* view) { return view->gameObject()->get<engine::Canvas>()->camera(); }
+  // Fades the view's picture away over 0.1 s in place of the given animation.
+  template <class Part>
+  WidgetCanvasGroupFader* fade(IView* view, Ref<GameObjectAnimator> Part::*choice, float to) {
+    Object* child = Object::createRect("Part", view->gameObject()->place());
+    child->add<engine::CanvasGroup>();
+    auto* fader = child->add<WidgetCanvasGroupFader>();
+    fader->startAlpha = 1 - to, fader->endAlpha = to, fader->duration = 0.1f;
+    auto* animator = child->add<GameObjectAnimator>();
+    animator->animation = fader;
+    child->add<Part>()->*choice = animator;
+    return fader;
+  }
+  static float alpha(Component* part) { return part->object()->get<engine::CanvasGroup>()->alpha(); }
+
+  Game game;
+  DIContainer container;
+  IViewStack* stack;
+  std::vector<std::string> happened;
+  FiberRunner fibers{FiberBucket::Update};
+};
+
+TEST_F(ViewTest, EveryViewHasItsSliceOfSpaceAndOnlyTheTopHearsThePlayer) {
+  auto *a = make("A"), *b = make("B"), *c = make("C");
+  c->object()->add<DisableViewBlocking>();
+  for (auto* view : {a, b, c}) push(view);
+  EXPECT_THAT((std::vector{hears(a), hears(b), hears(c)}), ElementsAre(false, true, true));
+  for (int i = 0; auto* view : {a, b, c}) {
+    engine::Camera* camera = cameraOf(view);
+    EXPECT_EQ(camera->place()->position().z, 120.0f * i);
+    EXPECT_EQ(view->object()->layer(), 20 + i);
+    EXPECT_EQ(camera->layerMask, 1u << (20 + i));
+    ++i;
+  }
+  container.Resolve<IInputController>()->SetInputEnabled(false);
+  EXPECT_FALSE(hears(b) || hears(c));
+  container.Resolve<IInputController>()->SetInputEnabled(true);
+
+  Ref<engine::Camera> gone = cameraOf(a);
+  pop(a);
+  EXPECT_FALSE(gone);
+  EXPECT_EQ(cameraOf(b)->place()->position().z, 0);
+  EXPECT_EQ(c->object()->layer(), 21);
+}
+
+TEST_F(ViewTest, AnOverlayStaysAboveAndViewsWaitForTheirAnimations) {
+  auto* overlay = make<TestOverlay>("Overlay");
+  auto* a = make("A");
+  auto* fadeIn = fade(a, &ViewAnimator::FadeIn, 1);
+  push(overlay);
+  push(a);
+  EXPECT_THAT(stack->Views(), ElementsAre(static_cast<IView*>(a), static_cast<IView*>(overlay)));
+  EXPECT_THAT(happened, ElementsAre("will show Overlay", "did show Overlay", "will show A"));
+  EXPECT_TRUE(container.Resolve<IViewAnimationQuerying>()->AreAnimationsRunning());
+  game.step(3);
+  EXPECT_GT(alpha(fadeIn), 0.2f);
+  EXPECT_LT(alpha(fadeIn), 0.9f);
+  game.step(10);
+  EXPECT_EQ(alpha(fadeIn), 1);
+  EXPECT_EQ(happened.back(), "did show A");
+  EXPECT_FALSE(container.Resolve<IViewAnimationQuerying>()->AreAnimationsRunning());
+}
+
+TEST_F(ViewTest, ClosingAViewCutsOffItsAppearance) {
+  auto* presentation = container.Resolve<IViewPresentation>();
+  auto* a = make("A");
+  fade(a, &ViewAnimator::FadeIn, 1);
+  Ref<Object> root = a->object();
+  presentation->ShowView(a);
+  bool waited = false;
+  fibers.Run(presentation->WaitForAnimatingViews());
+  game.step(2);
+  EXPECT_FALSE(waited = fibers.IsDone());
+  presentation->CloseAndDestroyView(a, true);
+  game.step(2);
+  EXPECT_FALSE(root);
+  EXPECT_EQ(stack->Count(), 0);
+  EXPECT_TRUE(fibers.IsDone());
+  EXPECT_THAT(happened, ElementsAre("will show A", "will hide A", "did hide A"));
+  EXPECT_THROW(presentation->ShowView(nullptr), engine::NullReferenceError);
+}
+
+TEST_F(ViewTest, ACoveredViewStepsBackAndReturns) {
+  auto *a = make("A"), *b = make("B"), *quiet = make("Quiet");
+  quiet->object()->add<SupressViewFocusAnimations>();
+  auto* exit = fade(a, &ViewFocusAnimator::Exit, 0);
+  push(a);
+  push(quiet);
+  game.step(10);
+  EXPECT_EQ(alpha(exit), 1);
+  push(b);
+  game.step(10);
+  EXPECT_EQ(alpha(exit), 0) << "the quiet view is passed over";
+}
+
+TEST_F(ViewTest, AWidgetStackMakesViewsPartsOfTheirOuterView) {
+  auto *outer = make("Outer"), *page = make("Page");
+  push(outer);
+  Object* area = Object::createRect("Area", outer->object()->place());
+  area->setLayer(outer->object()->layer(), false);
+  area->rect()->setSize({300, 200});
+  auto pages = container.Resolve<IWidgetStackFactory>()->CreateFromRectTransform(area->rect());
+  fibers.Run(pages->PushView(page, true));
+  game.step();
+  EXPECT_EQ(page->object()->place()->parent(), area->place());
+  EXPECT_EQ(page->object()->rect()->size(), (engine::Vec2{300, 200}));
+  EXPECT_EQ(page->object()->layer(), outer->object()->layer());
+  EXPECT_FALSE(page->object()->get<engine::Canvas>());
+  EXPECT_EQ(stack->Count(), 1);
+}
+
+// --- authored animations ---------------------------------------------------------------------------------------
+
+TEST_F(ViewTest, ACurveLastsAsLongAsItSaysAndAHitchDoesNotSkipIt) {
+  struct Case {
+    float duration;
+    engine::Curve curve;
+    int steps;
+    float last;
+  } cases[] = {{0, {}, 7, 1}, {0, engine::Curve("0=0 2=4"), 42, 4}, {1, engine::Curve("0=0 2=4"), 22, 4}};
+  for (auto& c : cases) {
+    auto context = std::make_shared<GameObjectAnimationContext>(Object::create("Target"), [] { return 0.2f; });
+    std::vector<float> values;
+    Fiber fiber;
+    fiber.Start(AnimateCurve(context, c.duration, c.curve, [&](float v) { values.push_back(v); }));
+    fiber.StepUntilTerminated();
+    EXPECT_NEAR(static_cast<double>(values.size()), c.steps, 1);
+    EXPECT_EQ(values.front(), 0);
+    EXPECT_EQ(values.back(), c.last);
+  }
+}
+
+TEST_F(ViewTest, AnAnimationWithoutLogicOrWithTwoIsAnError) {
+  struct Unknown final : GameObjectAnimation {};
+  Object* o = Object::create("Target");
+  auto player = container.Resolve<IGameObjectAnimationPlayerFactory>()->CreatePlayer();
+  player->Play(o, nullptr);
+  EXPECT_FALSE(player->AnyRunning());
+  player->Play(o, o->add<Unknown>());
+  EXPECT_TRUE(player->AnyRunning());
+  EXPECT_THROW(player->Step(), engine::Error);
+  EXPECT_THROW(Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem::Build(container.Resolve<IGameObjectAnimationLogicRegistry>()), engine::Error);
+}
+
+TEST(FindPointOnRect, LeavesWhereTheRayFromTheCentreDoes) {
+  using Dunmere::GameObjectAnimations::FindPointOnRect;
+  const engine::Rect rect{-10, -5, 20, 10};
+  struct Case {
+    engine::Vec2 from, out;
+  } cases[] = {{{4, 0}, {10, 0}}, {{-4, 1}, {-10, 2.5f}}, {{0, 2}, {0, 5}}, {{1, -3}, {5 / 3.0f, -5}}, {{0, 0}, {0, 0}}};
+  for (auto& c : cases) {
+    auto found = FindPointOnRect(c.from, rect);
+    EXPECT_NEAR(found.x, c.out.x, 1e-5f);
+    EXPECT_NEAR(found.y, c.out.y, 1e-5f);
+  }
+}
+
+}  // namespace
