@@ -84,9 +84,9 @@ Loaded loaded(std::shared_ptr<T> object) {
 using Loader = std::function<Loaded(const std::string& bytes, const std::string& file, const std::string& path)>;
 // `makes`: the class the loader gives, null when that depends on the file.
 bool addLoader(const char* ending, const std::type_info* makes, Loader loader);
-// An asset that is no file of its own, such as a sprite of an atlas.
 // Called whenever a content folder with that file is opened.
 bool whenOpened(const char* file, void (*then)());
+// An asset that is no file of its own, such as a sprite of an atlas.
 void addVirtual(std::string path, const std::type_info& makes, std::function<Loaded()> make);
 
 std::string readFile(const std::string& file);  // throws an InputOutputError that names it
