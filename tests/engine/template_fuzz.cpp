@@ -1,9 +1,9 @@
 #include <fmt/format.h>
 
-#include "engine/core/Environment.h"
+#include "engine/core/App.h"
 #include "engine/resources/Authored.h"
 #include "engine/resources/Resources.h"
-#include "engine/scene/Object.h"
+#include "engine/scene/Scene.h"
 #include "engine/types/JsonText.h"
 #include "support/DocumentMutator.h"
 
@@ -17,16 +17,22 @@ std::string startingDocument(unsigned random) {
 }
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
-  engine::resources::open("assets");
   engine::environment().log = [](auto, auto, auto) {};
+  engine::App::Options options;
+  options.offscreen = true, options.content = "assets";
+  engine::App::current().start(options);
   return 0;
 }
 
-// Any text as an authored template: read as far as it can be, never a crash.
+// Any text as an authored template: read as far as it can be, never a crash. A copy of it lives for some frames.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   try {
     engine::Value tree = engine::readJson({reinterpret_cast<const char*>(data), size}, "fuzz");
-    if (engine::Object* object = engine::authored::readTemplate(tree, "fuzz")) engine::destroyNow(object);
+    engine::Object* read = engine::authored::readTemplate(tree, "fuzz");
+    engine::instantiate(read);
+    engine::App::current().step(3);
+    engine::destroyNow(read);
+    engine::Scene::current().clear();
   } catch (const engine::Error&) {
   }
   return 0;
