@@ -205,6 +205,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
       Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(200 + pick(1500))};
       Vec2 step = pick(2) ? Vec2{pick(2) ? 120.0f : -120.0f, 0} : Vec2{0, pick(2) ? 120.0f : -120.0f};
       pick(4) ? game.drag(from, from + step, 2) : game.tap(from);
+      game.log.clear();
       int pause = pick(30);
       game.step(pause);
       frames -= pause + 5;
@@ -219,7 +220,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
   };
   const double before = play(15), after = play(45);
   std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);
-  EXPECT_LT(after, before * 1.05 + 1);
+  EXPECT_LT(after, before + 1);
 }
 
 }  // namespace

@@ -27,10 +27,11 @@ Drawing::Counts Drawing::last;
 
 namespace {
 
-// In the order in which they were shown; those that left leave a gap until the next frame.
+// In the order in which they were shown. Those that left leave gaps until the next picture, or until there are
+// many: without a screen there may never be one.
 struct Drawables {
   std::vector<Drawable*> all;
-  bool gaps = false;
+  std::size_t gaps = 0;
 };
 Drawables& drawables() {
   static auto* list = new Drawables;
@@ -47,20 +48,24 @@ void Drawable::setDrawn(bool drawn) {
     list.all.push_back(this);
   } else {
     list.all[static_cast<std::size_t>(index_)] = nullptr;
-    list.gaps = true;
     index_ = -1;
+    if (++list.gaps > 1000 && list.gaps > list.all.size() / 2) closeGaps();
   }
+}
+void Drawable::closeGaps() {
+  auto& list = drawables();
+  if (list.gaps == 0) return;
+  std::erase(list.all, nullptr);
+  for (std::size_t i = 0; i < list.all.size(); ++i) list.all[i]->index_ = static_cast<int>(i);
+  list.gaps = 0;
 }
 
 void Drawing::gather(const Camera& camera, DrawList& list) {
   auto& known = drawables();
-  if (known.gaps) {
-    std::erase(known.all, nullptr);
-    for (std::size_t i = 0; i < known.all.size(); ++i) known.all[i]->index_ = static_cast<int>(i);
-    known.gaps = false;
-  }
+  Drawable::closeGaps();
   list.clear();
-  for (Drawable* d : known.all) d->draw(list, camera);
+  for (std::size_t i = 0; i < known.all.size(); ++i)
+    if (Drawable* d = known.all[i]) d->draw(list, camera);
   Vec3 ahead = camera.place()->forward();
   list.sort(camera.orthographic && ahead.z > 0.9999f);
 }

@@ -21,6 +21,7 @@ class Drawable {
 
  private:
   friend class Drawing;
+  static void closeGaps();
   int index_ = -1;
 };
 
