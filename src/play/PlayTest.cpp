@@ -57,7 +57,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
-    container_.Resolve<HapticFeedbackLifeCycleHandler>();
+    container_.Resolve<IHapticFeedbackDecorator>();
   }
   Step ShowResult(std::string text) {
     auto& stack = *container_.Resolve<QuellarModules::Views::IViewStack>();

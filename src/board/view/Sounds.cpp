@@ -3,6 +3,7 @@
 #include "board/view/Movement.h"
 #include "board/view/Sounds.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/prefs/QuellarPlayerPrefs.h"
 
 namespace DunmereGameBoard {
 
@@ -49,7 +50,24 @@ void GameboardHapticFeedback::OnGameBoardChange(GameBoard& gameBoard, VisualBoar
 }
 
 SERVICE(SoundEffectSystemLifeCycleHandler, IManagedSoundEffectPlayer)
-SERVICE(DeviceHapticFeedback)
-SERVICE(HapticFeedbackLifeCycleHandler, IHapticFeedback)
+
+class HapticFeedbackSettings final : public IHapticFeedbackSettings {
+ public:
+  bool IsEnabled() const override { return QuellarPlayerPrefs::GetBool(key, true); }
+  void Enable() override { QuellarPlayerPrefs::SetBool(key, true); }
+  void Disable() override { QuellarPlayerPrefs::SetBool(key, false); }
+
+ private:
+  static constexpr const char* key = "HapticFeedbackEnabled";
+};
+SERVICE(HapticFeedbackSettings)
+BUILDER(HapticFeedbackSystem)
+
+HapticFeedbackSystem HapticFeedbackSystem::Build(IHapticFeedbackSettings* settings) {
+  HapticFeedbackSystem system{std::make_unique<HapticFeedbackDecorator>(*settings), std::make_unique<DeviceHapticFeedback>(), nullptr};
+  system.hapticFeedback->Decorate(system.device.get());
+  system.handler = std::make_unique<HapticFeedbackLifecycleHandler>(*system.hapticFeedback);
+  return system;
+}
 
 }  // namespace DunmereGameBoard

@@ -31,7 +31,7 @@ struct DeviceHapticFeedback final : IHapticFeedback {
   bool IsDeviceSupported() const override { return engine::haptics::supported(); }
 };
 
-class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbackContainer {
+class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbackContainer, public IHapticFeedbackComponent {
  public:
   void fields(engine::Fields& f) override {
     f("invalidSwapAndTap", invalidSwapAndTap), f("clearCluster", clearCluster), f("mergeIntoPowerPiece", mergeIntoPowerPiece);
@@ -39,7 +39,7 @@ class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbac
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   IHapticFeedback* GetHapticFeedback() override { return feedback_; }
-  void Inject(IHapticFeedback& feedback) { feedback_ = &feedback; }
+  void Inject(IHapticFeedback& feedback) override { feedback_ = &feedback; }
   HapticFeedbackType invalidSwapAndTap = HapticFeedbackType::Error, clearCluster = HapticFeedbackType::Light, mergeIntoPowerPiece = HapticFeedbackType::Medium;
   std::string normalPieceDefinition;
 
@@ -56,13 +56,19 @@ class SoundEffectSystemLifeCycleHandler final : public ComponentLifecycleHandler
  private:
   IManagedSoundEffectPlayer& player_;
 };
-class HapticFeedbackLifeCycleHandler final : public ComponentLifecycleHandler<GameboardHapticFeedback> {
+class HapticFeedbackLifecycleHandler final : public ComponentLifecycleHandler<IHapticFeedbackComponent> {
  public:
-  explicit HapticFeedbackLifeCycleHandler(IHapticFeedback* feedback) : ComponentLifecycleHandler(InitializationTiming::Creation), feedback_(*feedback) {}
-  void InitializeComponent(GameboardHapticFeedback* system) override { system->Inject(feedback_); }
+  explicit HapticFeedbackLifecycleHandler(IHapticFeedback& feedback) : ComponentLifecycleHandler(InitializationTiming::Creation), feedback_(feedback) {}
+  void InitializeComponent(IHapticFeedbackComponent* component) override { component->Inject(feedback_); }
 
  private:
   IHapticFeedback& feedback_;
+};
+struct HapticFeedbackSystem {
+  std::unique_ptr<HapticFeedbackDecorator> hapticFeedback;
+  std::unique_ptr<DeviceHapticFeedback> device;
+  std::unique_ptr<HapticFeedbackLifecycleHandler> handler;
+  static HapticFeedbackSystem Build(IHapticFeedbackSettings* settings);
 };
 
 }  // namespace DunmereGameBoard
