@@ -1,17 +1,10 @@
 #pragma once
 
 #include "board/piecevisuals/TileMesh.h"
+#include "board/rules/ScrollingBoard.h"
 
 namespace DunmereGameBoard {
 
-// Tells which cells are shown at all, on boards that show only some.
-class IVisibleCellsFilter {
- public:
-  virtual bool IsCellVisible(const Cell* cell) const = 0;
-
- protected:
-  ~IVisibleCellsFilter() = default;
-};
 std::vector<Point> VisibleCells(const GameBoard& board, CellsFilter filter);
 
 // The surface below the pieces.

@@ -7,6 +7,8 @@ namespace DunmereGameBoard {
 
 TYPE(VisualMovementSettings)
 TYPE(VisualLandingUsingTransform)
+TYPE(VisualLandingUsingAnimator)
+TYPE(VisualAnimator)
 TYPE(VisualMerge)
 TYPE(VisualSimpleMatchAnim)
 TYPE(VisualSpawnDrop)
@@ -29,16 +31,28 @@ void VisualLandingUsingTransform::OnInitialized() {
 Step VisualLandingUsingTransform::Land() {
   auto* settings = VisualBoard().object()->get<VisualMovementSettings>();
   if (!settings || !squashPivot || !bouncePivot) co_return;
-  auto pose = std::make_shared<std::pair<float, float>>();  // how far squashed, how high
-  auto show = [this, pose] {
-    constexpr float floor = -0.45f;  // squashed about the floor of the cell, not its middle
-    float height = 1 - 0.2f * pose->first;
-    squashPivot->setScale({1 + 0.15f * pose->first, height, 1});
-    bouncePivot->setPosition({0, pose->second + floor * (1 - height), 0});
-  };
-  std::vector<Step> both{FiberAnimation::Animate(0, settings->landingSquashCurve, [=](float v) { pose->first = v, show(); }),
-                         FiberAnimation::Animate(0, settings->landingBounceCurve, [=](float v) { pose->second = v, show(); })};
+  std::vector<Step> both{
+      FiberAnimation::Animate(0, settings->landingSquashCurve, [pivot = squashPivot](float v) {
+        if (pivot) pivot->setScale({1 + 0.15f * v, 1 - 0.2f * v, 1});
+      }),
+      FiberAnimation::Animate(0, settings->landingBounceCurve, [pivot = bouncePivot](float v) {
+        if (pivot) pivot->setPosition({0, v, 0});
+      })};
   co_yield FiberHelper::RunParallel(std::move(both));
+}
+
+void VisualLandingUsingAnimator::OnInitialized() {
+  VisualPiece->Landed.add(Ref<Component>(this), [this] {
+    if (animator) animator->trigger(triggerName);
+  });
+}
+
+void VisualAnimator::OnInitialized() {
+  auto play = [this](const AnimationInfo& info) {
+    if (animator) animator->crossFadeSeconds(info.name, info.blendTime);
+  };
+  if (!hit.name.empty()) Piece().WasHit.add(Ref<Component>(this), [=, this](auto&&...) { play(hit); });
+  if (!death.name.empty()) Piece().DeathSequenceStarted.add(Ref<Component>(this), [=, this](auto&&...) { play(death); });
 }
 
 Step VisualMerge::VisualizeBusyState(MergeBusyState* state) {

@@ -3,6 +3,7 @@
 #include "board/rules/MatchingSystem.h"
 #include "board/view/BoardEffect.h"
 #include "board/view/Feedback.h"
+#include "engine/animation/Animator.h"
 
 namespace DunmereGameBoard {
 
@@ -36,6 +37,28 @@ class VisualLandingUsingTransform final : public VisualLandingHandler {
  private:
   Step Land();
   Fiber fiber_;
+};
+
+class VisualLandingUsingAnimator final : public VisualLandingHandler {
+ public:
+  void fields(engine::Fields& f) override { f("animator", animator), f("triggerName", triggerName); }
+  void OnInitialized() override;
+  Ref<engine::Animator> animator;
+  std::string triggerName;
+};
+
+// Answers hits and the piece's end with animations.
+class VisualAnimator final : public VisualComponent {
+ public:
+  struct AnimationInfo {
+    std::string name;
+    float blendTime = 0;
+    void fields(engine::Fields& f) { f("name", name), f("blendTime", blendTime); }
+  };
+  void fields(engine::Fields& f) override { f("animator", animator), f("hit", hit), f("death", death); }
+  void OnInitialized() override;
+  Ref<engine::Animator> animator;
+  AnimationInfo hit, death;
 };
 
 class SpawnDropAnimationBusyState final : public IBusyState {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "board/rules/ScrollingBoard.h"
 #include "engine/core/Environment.h"
 #include "engine/render/Material.h"
 #include "foundation/fibers/FiberHelper.h"
@@ -12,6 +13,7 @@ namespace DunmereGameBoard {
 TYPE(VisualBoardCamera)
 TYPE(BoardRootAligner)
 TYPE(VisualBoardFitter)
+TYPE(ScaleTransformFromRect)
 TYPE(VisualBoardRevealSettings)
 TYPE(VisualBoardRevealSystem)
 
@@ -94,6 +96,14 @@ void VisualBoardRevealSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoar
   gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
   settings_ = object()->get<VisualBoardRevealSettings>();
   hasRevealed_ = false;
+  CentreOnWindow();
+}
+
+// A board that scrolls is larger than its window.
+void VisualBoardRevealSystem::CentreOnWindow() {
+  auto* camera = object()->get<VisualBoardCamera>();
+  auto* scrolling = gameBoard_->GetSystem<ScrollingBoardSystem>();
+  if (camera && scrolling) camera->CentreViewOnPoint(scrolling->ScrollAreaCentre().xy());
 }
 
 void VisualBoardRevealSystem::HidePieces() {
@@ -109,7 +119,7 @@ void VisualBoardRevealSystem::HidePieces() {
   }
 }
 
-Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool) {
+Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenterOnPoint) {
   Ref<VisualBoardRevealSystem> self = this;
   bool interactable = gameBoard_->Input.IsBoardInteractable();
   if (interactable) gameBoard_->Input.DisableInput();
@@ -117,6 +127,7 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool) {
   auto hooks = object()->getAllBelow<IVisualRevealSystem>();
   for (auto* hook : hooks) hook->PreReveal();
   OnRevealStart();
+  if (!ignoreCenterOnPoint) CentreOnWindow();
   if (speedModifier > 0) {
     std::vector<Step> steps;
     for (auto* hook : hooks) steps.push_back(hook->AnimateReveal(speedModifier));

@@ -72,6 +72,16 @@ class VisualBoardFitter final : public Component, public IVisualLevelAttemptList
   IVisualLevelAttempt* attempt_ = nullptr;
 };
 
+// Follows the size of a rectangle.
+class ScaleTransformFromRect final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("rectTransform", rectTransform); }
+  void late() override {
+    if (rectTransform) place()->setScale({rectTransform->size(), 1});
+  }
+  Ref<RectPlace> rectTransform;
+};
+
 class VisualBoardRevealSettings final : public Component {
  public:
   void fields(engine::Fields& f) override {
@@ -119,6 +129,7 @@ class VisualBoardRevealSystem final : public VisualSystem {
     Ref<VisualPiece> piece;
     Coord coord;
   };
+  void CentreOnWindow();
   Step RevealPieces();
   Step RevealPieceAnimation(Ref<VisualPiece> piece);
 

@@ -65,7 +65,9 @@ void VisualPiece::UpdateVisuals() {
       at = engine::lerp(from, to, moving->PositionNormalized());
     }
     Vec3 position = board_->PieceOffset() + Vec3{at};
-    position.z = board_->GetDepth(position, piece_->Definition().boardLayer);
+    auto* own = piece_->Busyness.Get<ICustomDepthSortBusyState>();
+    position.z = own ? board_->GetDepth({position.x, own->GetHeight(), position.z}, own->GetDepthBoardLayer())
+                     : board_->GetDepth(position, piece_->Definition().boardLayer);
     place()->setPosition(position);
   }
   for (VisualComponent* c : components_) c->UpdateVisuals();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/rules/ScrollingBoard.h"
 #include "board/view/GoalPieces.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Resources.h"
@@ -37,7 +38,20 @@ void VisualLevelAttempt::AlignToRect(RectPlace* anchor) {
   board->object()->setLayer(anchor->object()->layer(), true);
 }
 
-Vec2 VisualLevelAttempt::GetLevelVisualSize() const { return levelStage_->GameBoard().Cells.GetCellBounds(); }
+// Of a board that scrolls only the window counts.
+Vec2 VisualLevelAttempt::GetLevelVisualSize() const {
+  const GameBoard& board = levelStage_->GameBoard();
+  auto* scrolling = board.GetSystem<ScrollingBoardSystem>();
+  return scrolling && scrolling->OriginalBoardSize().x > 0 ? scrolling->OriginalBoardSize().ToVector2() : Vec2(board.Cells.GetCellBounds());
+}
+Vec2 VisualLevelAttempt::GetVisualTileOffset() const {
+  auto* scrolling = levelStage_->GameBoard().GetSystem<ScrollingBoardSystem>();
+  return {scrolling && scrolling->Direction() == ScrollingDirection::Right ? -1.0f : 0.0f, 0};
+}
+Vec3 VisualLevelAttempt::GetVisualPieceWorldPosition(const Piece* piece) const {
+  VisualPiece* visual = visualBoard_->GetVisualPiece(piece);
+  return visual ? visual->place()->worldPosition() : Vec3{};
+}
 Vec2 VisualLevelAttempt::GetPerTileSize() const {
   Vec2 size = GetLevelVisualSize();
   float tile = std::min(visualBoardRect_.width / size.x, visualBoardRect_.height / size.y);

@@ -16,6 +16,7 @@ class IVisualLevelAttempt : public IGameBoardInputMapping {
   virtual bool AreGoalsAnimating() const = 0;
   virtual void AlignToRect(RectPlace* newBoardLocation) = 0;
   virtual Vec2 GetLevelVisualSize() const = 0;
+  virtual Vec2 GetVisualTileOffset() const = 0;
   virtual Vec2 GetPerTileSize() const = 0;
   virtual void SetStage(play::ILevelStage& newLevelStage) = 0;
   virtual play::ILevelStage* LevelStage() const = 0;
@@ -47,7 +48,9 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
   bool AreGoalsAnimating() const override;
   void AlignToRect(RectPlace* newBoardLocation) override;
   Vec2 GetLevelVisualSize() const override;
+  Vec2 GetVisualTileOffset() const override;
   Vec2 GetPerTileSize() const override;
+  Vec3 GetVisualPieceWorldPosition(const Piece* piece) const;
   void SetStage(play::ILevelStage& newLevelStage) override;
   play::ILevelStage* LevelStage() const override { return levelStage_; }
   Step LoadAssets() override;
