@@ -1,8 +1,11 @@
+#include <algorithm>
+
 #include "board/piecevisuals/NormalPiece.h"
 #include "board/rules/HintSystem.h"
 #include "board/view/Dressing.h"
 #include "board/view/Reveal.h"
 #include "engine/core/Environment.h"
+#include "engine/particles/ParticleSystem.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -17,18 +20,49 @@ class VisualHint final : public VisualComponent {
 };
 TYPE(VisualHint)
 
+// Sparks along the free edges of one cell of a hint.
+class HintOutlineParticles final : public Component {
+ public:
+  void fields(engine::Fields& f) override {
+    f("topParticles", edges[0]), f("bottomParticles", edges[1]), f("leftParticles", edges[2]), f("rightParticles", edges[3]);
+  }
+  static constexpr Coord sides[] = {Coord::Up, Coord::Down, Coord::Left, Coord::Right};
+  void Setup(Coord cell, const std::vector<Coord>& formation, const VisualBoard& visualBoard) {
+    cell_ = cell, visualBoard_ = &visualBoard;
+    for (int i = 0; i < 4; ++i)
+      if (edges[i]) edges[i]->object()->setActive(std::ranges::find(formation, cell + sides[i]) == formation.end());
+    frame();
+  }
+  void SetFade(float share) {
+    for (auto& edge : edges)
+      if (edge) edge->rateFactor = 15 * share;
+  }
+  void frame() override {
+    if (visualBoard_) place()->setPosition(visualBoard_->PieceOffset() + Vec3{cell_.ToVector2(), -2});
+  }
+  Ref<engine::ParticleSystem> edges[4];
+
+ private:
+  Coord cell_;
+  const VisualBoard* visualBoard_ = nullptr;
+};
+TYPE(HintOutlineParticles)
+
 // Shows a possible move when the player waits.
 class VisualHintSystem final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
     f("translateCurve", translateCurve), f("scaleCurve", scaleCurve), f("glowCurve", glowCurve), f("singlePieceScaleCurve", singlePieceScaleCurve);
     f("hintDelay", hintDelay), f("hintRepeat", hintRepeat), f("tileMesh", tileMesh), f("meshOffColor", meshOffColor), f("meshOnColor", meshOnColor);
-    f("overlayBlend", overlayBlend);
+    f("overlayBlend", overlayBlend), f("hintOutlineParticles", hintOutlineParticles), f("hintOutlineParticlesCurve", hintOutlineParticlesCurve);
+    f("boardRoot", boardRoot);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void frame() override;
 
-  Curve translateCurve, scaleCurve, glowCurve, singlePieceScaleCurve, overlayBlend;
+  Curve translateCurve, scaleCurve, glowCurve, singlePieceScaleCurve, overlayBlend, hintOutlineParticlesCurve;
+  Asset<HintOutlineParticles> hintOutlineParticles;
+  Ref<Place> boardRoot;
   float hintDelay = 5, hintRepeat = 2;
   Ref<TileMesh> tileMesh;
   engine::Color meshOffColor{0.6f, 0.6f, 0.6f, 0}, meshOnColor;
@@ -37,6 +71,11 @@ class VisualHintSystem final : public VisualSystem {
   const Hint* Pick(const std::vector<Hint>& hints);
   Step Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing, Ref<Place> pivot);
   void CleanUp();
+  void BuildOutline(const std::vector<Coord>& formation);
+  void FadeOutline(float share) {
+    for (auto& p : particles_)
+      if (p) p->SetFade(share);
+  }
   engine::MeshRenderer* Mesh() const { return tileMesh ? tileMesh->object()->get<engine::MeshRenderer>() : nullptr; }
 
   GameBoard* gameBoard_ = nullptr;
@@ -45,6 +84,7 @@ class VisualHintSystem final : public VisualSystem {
   double lastHintTime_ = 0;
   std::size_t hintIndex_ = 0;
   bool isRevealing_ = false;
+  std::vector<Ref<HintOutlineParticles>> particles_;
   engine::ScopedToken revealStart_, revealComplete_;
 };
 TYPE(VisualHintSystem)
@@ -60,7 +100,23 @@ void VisualHintSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visu
   }
 }
 
+void VisualHintSystem::BuildOutline(const std::vector<Coord>& formation) {
+  if (!hintOutlineParticles || !boardRoot) return;
+  std::erase_if(particles_, [](const auto& p) { return !p; });
+  for (std::size_t i = 0; i < formation.size(); ++i) {
+    if (i == particles_.size()) {
+      particles_.emplace_back(engine::instantiate(hintOutlineParticles.get(), boardRoot.get()));
+      particles_[i]->object()->setLayer(object()->layer(), true);
+    }
+    particles_[i]->SetFade(0);
+    particles_[i]->object()->setActive(true);
+    particles_[i]->Setup(formation[i], formation, *visualBoard_);
+  }
+}
+
 void VisualHintSystem::CleanUp() {
+  for (auto& p : particles_)
+    if (p) p->object()->setActive(false);
   if (!tileMesh) return;
   tileMesh->Clear();
   tileMesh->object()->setActive(false);
@@ -80,6 +136,7 @@ const Hint* VisualHintSystem::Pick(const std::vector<Hint>& hints) {
 
 void VisualHintSystem::frame() {
   if (!gameBoard_ || gameBoard_->GameboardPausing.IsPaused()) return;
+  if (tileMesh) tileMesh->place()->setPosition({visualBoard_->PieceOffset().xy(), tileMesh->place()->position().z});
   auto* hints = gameBoard_->GetSystem<HintSystem>();
   double now = engine::environment().real;
   if (!hints || hints->FoundHints().empty() || isRevealing_) {
@@ -99,6 +156,7 @@ void VisualHintSystem::frame() {
   VisualPiece* visual = target ? visualBoard_->GetVisualPiece(target) : nullptr;
   auto* hinted = visual ? visual->object()->get<VisualHint>() : nullptr;
   if (!hinted) return;
+  BuildOutline(hint->Formation);
   std::vector<Ref<VisualPiece>> glowing{visual};
   for (Coord at : hint->Formation) {
     Piece* piece = at == hint->MoveToTarget ? nullptr : gameBoard_->Pieces.GetMainPieceAt(at, OnlyEnabledCells);
@@ -135,10 +193,13 @@ Step VisualHintSystem::Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing,
     if (formation.size() > 1) parts.push_back(FiberAnimation::MoveLocalTransform(pivot, lifted, moved, translateCurve, 0));
     if (large && Mesh())
       parts.push_back(FiberAnimation::Animate(0, overlayBlend, [this](float v) {
-        if (Mesh()) Mesh()->color = engine::lerp(meshOffColor, meshOnColor, v);
+        if (Mesh()) Mesh()->color = engine::lerp(meshOffColor, meshOnColor, engine::clamp01(v));
       }));
+    if (large && !hintOutlineParticlesCurve.empty())
+      parts.push_back(FiberAnimation::Animate(0, hintOutlineParticlesCurve, [this](float v) { FadeOutline(v); }));
     co_yield FiberHelper::RunParallel(std::move(parts));
     if (Mesh()) Mesh()->color = meshOffColor;
+    FadeOutline(0);
     if (pivot) pivot->setPosition(restPosition), pivot->setScale(restScale);
     co_yield Fiber::Wait(hintRepeat);
   }
