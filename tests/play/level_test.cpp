@@ -5,6 +5,8 @@
 
 #include "board/view/VisualBoard.h"
 #include "engine/canvas/Text.h"
+#include "board/engine/AttackSystem.h"
+#include "board/piecevisuals/SmallPieceVisuals.h"
 #include "board/rules/Goals.h"
 #include "engine/scene/Scene.h"
 #include "foundation/composition/Container.h"
@@ -193,6 +195,23 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
   EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
+}
+
+// A piece of three layers, made of an ordinary one.
+TEST_F(LevelOnScreen, ARockLosesItsLayersOneByOne) {
+  Game game(options(1));
+  ASSERT_TRUE(game.runUntil(idle));
+  Piece* piece = board()->Pieces.GetMainPieceAt({3, 3}, OnlyEnabledCells);
+  piece->States.GetState<HealthState>()->hitPoints = 3;
+  VisualPiece* visual = visuals()->GetVisualPiece(piece);
+  auto* rock = visual->object()->add<VisualRock>();
+  rock->mode = VisualRock::Mode::Layered;
+  for (int i = 0; i < 3; ++i) rock->hitStates.emplace_back(Object::create("Layer", visual->place()));
+  rock->VisualPieceCreated(visual);
+  auto layers = [&] { return std::ranges::count_if(rock->hitStates, [](auto& layer) { return layer->active(); }); };
+  EXPECT_EQ(layers(), 3);
+  board()->Attacking()->DirectHit({piece, 1, {}});
+  EXPECT_EQ(layers(), 2);
 }
 
 // Somebody taps and swipes anywhere for an hour, in a minute; now and then a level ends.

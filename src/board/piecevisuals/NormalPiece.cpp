@@ -11,6 +11,8 @@ namespace DunmereGameBoard {
 
 TYPE(VisualInvalidInputs)
 TYPE(InvalidNormalPieceTapVisuals)
+TYPE(InvalidInputShake)
+TYPE(MultiCellInvalidInputVisuals)
 TYPE(VisualNormalPiece)
 
 // --- refused taps ---------------------------------------------------------------------------------------
@@ -27,16 +29,17 @@ void VisualInvalidInputs::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& v
   });
 }
 
-void InvalidNormalPieceTapVisuals::VisualizeInvalidTap() {
-  fiber_.Start(Shake());
-  if (visualOutline) visualOutline->ShowOverlayOnly(overlayCurve);
-}
-Step InvalidNormalPieceTapVisuals::Shake() {
-  for (float t = 0; t < eulerShakeZDuration; t += engine::environment().delta) {
-    place()->setEuler({initialEuler_.x, initialEuler_.y, eulerShakeZCurve.evaluate(t / eulerShakeZDuration * std::max(eulerShakeZCurve.duration(), 0.001f))});
+Step ShakeAboutZ(Ref<Place> pivot, Vec3 rest, Curve zEuler, float duration) {
+  for (float t = 0; t < duration && pivot; t += engine::environment().delta) {
+    pivot->setEuler({rest.x, rest.y, zEuler.evaluate(t / duration)});
     co_yield nullptr;
   }
-  Reset();
+  if (pivot) pivot->setEuler(rest);
+}
+
+void InvalidNormalPieceTapVisuals::VisualizeInvalidTap() {
+  fiber_.Start(ShakeAboutZ(place(), initialEuler_, eulerShakeZCurve, eulerShakeZDuration));
+  if (visualOutline) visualOutline->ShowOverlayOnly(overlayCurve);
 }
 
 // --- the piece ------------------------------------------------------------------------------------------

@@ -4,10 +4,16 @@
 
 #include "board/engine/Health.h"
 #include "engine/core/Environment.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "engine/core/Errors.h"
 
 namespace DunmereGameBoard {
 
+TYPE(BombEffect)
+TYPE(BoardAnimatorEffect)
+TYPE(VisualPieceHitParticles)
+TYPE(PlayEffect)
+TYPE(CarpetBoardRevealEffect)
 TYPE(BoardParticleEffect)
 TYPE(BoardColorableParticles)
 TYPE(BoardSkeletalEffect)
@@ -79,11 +85,36 @@ void VisualPieceHitEffects::OnInitialized() {
     auto* health = Piece().States.GetStateImplementing<IHealthState>();
     Vec3 at = place()->position();
     if (!health || health->GetHitPoints() != 0)
-      VisualBoard().Pool().SpawnEffectInstance(hitEffect.get(), at - Vec3{0, 0, 1}, object()->layer(), {hit.attackInfo.matchColours, health});
+      VisualBoard().Pool().SpawnEffectInstance(hitEffect.get(), at - Vec3{0, 0, 1}, object()->layer(), TellsHealth() ? EffectParameters{hit.attackInfo.matchColours, health} : EffectParameters{hit.attackInfo.matchColours});
     else
       VisualBoard().Pool().SpawnEffectInstance(deathEffect.get(), {at.x, at.y, std::min(at.z - 1, -1.0f)}, object()->layer(),
-                                               {Piece().States.GetState<ColorableState>(), health});
+                                               TellsHealth() ? EffectParameters{Piece().States.GetState<ColorableState>(), health}
+                                                             : EffectParameters{Piece().States.GetState<ColorableState>()});
   });
+}
+
+Step BombEffect::AnimationLogic(EffectParameters parameters) {
+  co_yield FiberHelper::RunParallel({BoardParticleEffect::AnimationLogic(std::move(parameters)), FiberAnimation::Animate(0, lightCurve, [self = Ref<BombEffect>(this)](float v) {
+                                       if (self && self->light) self->light->intensity = v;
+                                     })});
+}
+
+Step BoardAnimatorEffect::AnimationLogic(EffectParameters) {
+  animator->play(animationToPlay, 0);
+  while (animator && animator->normalizedTime() < 0.99f) co_yield nullptr;
+}
+
+VisualComponent* PlayEffect::Visual() {
+  if (!visualComponent_) visualComponent_ = object()->getAbove<VisualComponent>();
+  return visualComponent_;
+}
+Vec3 PlayEffect::GetVisualPieceLocalPosition(Vec3 localPosition) {
+  return Visual()->place()->parent()->pointFromWorld(place()->pointToWorld(localPosition));
+}
+void PlayEffect::Play(const BoardEffect* effectTemplate) {
+  if (!effectTemplate || !Visual()) return;
+  Vec3 at = GetVisualPieceLocalPosition(place()->position());
+  Visual()->VisualBoard().Pool().SpawnEffectInstance(effectTemplate, {at.x, at.y, std::min(at.z - 10, -1.0f)}, object()->layer());
 }
 
 }  // namespace DunmereGameBoard

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/BoardEffect.h"
+#include "engine/animation/Animator.h"
 #include "engine/animation/SkeletalRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 
@@ -33,6 +34,17 @@ class BoardColorableParticles final : public BoardParticleEffect {
   void fields(engine::Fields& f) override { BoardParticleEffect::fields(f), f("coloredParticles", coloredParticles), f("colors", colors); }
   std::vector<Ref<engine::ParticleSystem>> coloredParticles;
   std::vector<ColorInfo> colors;
+
+ protected:
+  Step AnimationLogic(EffectParameters parameters) override;
+};
+
+// A blast that lights up what is around it.
+class BombEffect final : public BoardParticleEffect {
+ public:
+  void fields(engine::Fields& f) override { BoardParticleEffect::fields(f), f("light", light), f("lightCurve", lightCurve); }
+  Ref<engine::Light2D> light;
+  Curve lightCurve;
 
  protected:
   Step AnimationLogic(EffectParameters parameters) override;
@@ -78,8 +90,18 @@ class BoardSkeletalRandomEffect final : public BoardEffect {
   Step AnimationLogic(EffectParameters) override;
 };
 
+class BoardAnimatorEffect final : public BoardEffect {
+ public:
+  void fields(engine::Fields& f) override { f("animator", animator), f("animationToPlay", animationToPlay); }
+  Ref<engine::Animator> animator;
+  std::string animationToPlay;
+
+ protected:
+  Step AnimationLogic(EffectParameters) override;
+};
+
 // Shows a hit or a death of a piece with an effect.
-class VisualPieceHitEffects final : public VisualComponent {
+class VisualPieceHitEffects : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
     f("hitEffect", hitEffect), f("deathEffect", deathEffect), f("forceAlwaysDoHitEffect", forceAlwaysDoHitEffect);
@@ -87,6 +109,38 @@ class VisualPieceHitEffects final : public VisualComponent {
   void OnInitialized() override;
   Asset<BoardEffect> hitEffect, deathEffect;
   bool forceAlwaysDoHitEffect = false;
+
+ protected:
+  virtual bool TellsHealth() const { return true; }  // to the effects
+};
+// The same for plain particles, which only care for colours.
+class VisualPieceHitParticles final : public VisualPieceHitEffects {
+ public:
+  void fields(engine::Fields& f) override {
+    f("hitParticles", hitEffect), f("deathParticles", deathEffect), f("forceAlwaysDoHitParticles", forceAlwaysDoHitEffect);
+  }
+
+ protected:
+  bool TellsHealth() const override { return false; }
+};
+
+// Lets the animations of a piece spawn effects at a point of it.
+class PlayEffect final : public Component {
+ public:
+  void Play(const BoardEffect* effectTemplate);
+  Vec3 GetVisualPieceLocalPosition(Vec3 localPosition);
+
+ private:
+  VisualComponent* Visual();
+  VisualComponent* visualComponent_ = nullptr;
+};
+
+// The carpet in the reveal: one look for a single layer, another for more.
+class CarpetBoardRevealEffect final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("sprite1HP", sprite1HP), f("spriteMultiHP", spriteMultiHP); }
+  void SetHP(std::int32_t hp) { sprite1HP->setActive(hp < 2), spriteMultiHP->setActive(hp > 1); }
+  Ref<Object> sprite1HP, spriteMultiHP;
 };
 
 }  // namespace DunmereGameBoard
