@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "board/rules/StabilityMonitoringSystem.h"
+#include "board/view/GoalPieces.h"
 #include "engine/core/Environment.h"
 
 namespace play {
@@ -87,6 +88,7 @@ class LevelStage final : public ILevelStage {
   DunmereGameBoard::GameBoard& GameBoard() const override { return *board_; }
   DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const override { return const_cast<DunmereGameBoard::PowerPieceUtility&>(powers_); }
   ILevelStageAttemptRunner& AttemptRunner() const override { return *runner_; }
+  IGameboardGoals& GameboardGoals() override { return goals_; }
   const std::shared_ptr<const LevelData>& Data() const override { return data_; }
   const LevelStageInformation& StageInformation() const override { return information_; }
   bool AttemptStarted() const override { return attemptStarted_; }
@@ -99,6 +101,7 @@ class LevelStage final : public ILevelStage {
   std::unique_ptr<ILevelStageAttemptRunner> runner_;
   std::shared_ptr<LevelRecorder> recorder_;
   DunmereGameBoard::PowerPieceUtility powers_;
+  DunmereGameBoard::GameboardGoals goals_{*board_->GetSystem<IGoalsTracker>()};
   QuellarModules::Random::IRandom* random_ = nullptr;
   bool attemptStarted_ = false;
 };

@@ -90,6 +90,7 @@ class ILevelStage {
   virtual DunmereGameBoard::GameBoard& GameBoard() const = 0;
   virtual DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const = 0;
   virtual ILevelStageAttemptRunner& AttemptRunner() const = 0;
+  virtual IGameboardGoals& GameboardGoals() = 0;
   virtual const std::shared_ptr<const BoardEngine::LevelData>& Data() const = 0;
   virtual const LevelStageInformation& StageInformation() const = 0;
   virtual bool AttemptStarted() const = 0;

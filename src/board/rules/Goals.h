@@ -88,6 +88,16 @@ class IGoalsTracker {
   ~IGoalsTracker() = default;
 };
 
+class VisualGoalPiece;
+// What a stage tells the interface of its goals.
+class IGameboardGoals {
+ public:
+  virtual ~IGameboardGoals() = default;
+  virtual VisualGoalPiece* CreateVisualGoalPiece(const IGoalData& goalData) = 0;
+  virtual std::vector<IGoalData*> GetRemainingGoals() const = 0;  // those reached included
+  virtual std::int32_t GoalPiecesCollected() const = 0;
+};
+
 // Makes the logic of goals whose piece names it.
 class IGoalLogicFactory {
  public:

@@ -1,4 +1,5 @@
 #include "board/view/GoalPieces.h"
+#include "engine/resources/Resources.h"
 
 #include <algorithm>
 
@@ -13,6 +14,9 @@ TYPE(FlyingCubicBezierGoal)
 TYPE(ColorableAnimatingGoalPieceConfiguration)
 TYPE(ColorableAnimatingGoalPiece)
 TYPE(BezierAnimatingGoalPiece)
+TYPE(JellyfishAnimatingGoalPiece)
+TYPE(EndlessCollectorAnimatingGoalPiece)
+TYPE(EndlessCollectorGoalPiece)
 TYPE(VisualCollectGoalsSystem)
 
 // --- templates and pool ---------------------------------------------------------------------------------
@@ -26,6 +30,18 @@ const VisualAnimatingGoalPiece* VisualGoalsPrefabDatabase::GetAnimatedGoal(std::
   for (const auto& goal : animatingGoals)
     if (goal && goal->Id() == id) return goal.get();
   return nullptr;
+}
+
+GameboardGoals::GameboardGoals(IGoalsTracker& goalsTracker) : goalsTracker_(goalsTracker) {
+  counting_ = goalsTracker.PieceCollected.add([this](IGoalData*, Piece*) { ++collected_; });
+}
+VisualGoalPiece* GameboardGoals::CreateVisualGoalPiece(const IGoalData& goalData) {
+  auto* database = engine::resources::load<VisualGoalsPrefabDatabase>("VisualGoalsDatabase");
+  const VisualGoalPiece* goalTemplate = database ? database->GetStaticGoal(goalData.PieceId()) : nullptr;
+  if (!goalTemplate) return nullptr;
+  VisualGoalPiece* made = engine::instantiate(goalTemplate);
+  made->Initialize(goalData.Colors());
+  return made;
 }
 
 template <class T>
@@ -85,6 +101,17 @@ Step ColorableAnimatingGoalPiece::Animate(Vec3 from, Vec3 to, Vec2 size, float d
   if (onDone) onDone(info);
 }
 
+Step JellyfishAnimatingGoalPiece::Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) {
+  if (skeletal) SkeletalAnimationExtensions::PlayAnimation(*skeletal, 0, collectAnimation, false);
+  return BezierAnimatingGoalPiece::Animate(from, to, goalSize, delay, info, std::move(onDone));
+}
+Step EndlessCollectorAnimatingGoalPiece::Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) {
+  pearlVisuals->setActive(false);
+  place()->setWorldPosition(from + fromOffset);
+  co_yield Fiber::Wait(initialDelay);
+  pearlVisuals->setActive(true);
+  co_yield BezierAnimatingGoalPiece::Animate(from, to, goalSize, delay, info, std::move(onDone));
+}
 Step BezierAnimatingGoalPiece::Animate(Vec3 from, Vec3 to, Vec2, float, VisualGoalInfo info, Done onDone) {
   Vec3 start = from + fromOffset;
   place()->setWorldPosition(start);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/Movement.h"
+#include "board/view/SkeletalExtensions.h"
 #include "engine/canvas/Image.h"
 
 namespace DunmereGameBoard {
@@ -39,6 +40,19 @@ class VisualGoalsPrefabDatabase {
   const VisualAnimatingGoalPiece* GetAnimatedGoal(std::string_view id) const;
   std::vector<Asset<VisualGoalPiece>> staticGoals;
   std::vector<Asset<VisualAnimatingGoalPiece>> animatingGoals;
+};
+
+class GameboardGoals final : public IGameboardGoals {
+ public:
+  explicit GameboardGoals(IGoalsTracker& goalsTracker);
+  VisualGoalPiece* CreateVisualGoalPiece(const IGoalData& goalData) override;
+  std::vector<IGoalData*> GetRemainingGoals() const override { return goalsTracker_.CollectGoals(); }
+  std::int32_t GoalPiecesCollected() const override { return collected_; }
+
+ private:
+  IGoalsTracker& goalsTracker_;
+  std::int32_t collected_ = 0;
+  engine::ScopedToken counting_;
 };
 
 class VisualCollectGoalPool {
@@ -125,6 +139,25 @@ class BezierAnimatingGoalPiece : public VisualAnimatingGoalPiece {
   Curve movementCurve;
   Vec3 fromOffset;
   float duration = 1;
+};
+
+class JellyfishAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
+ public:
+  void fields(engine::Fields& f) override { BezierAnimatingGoalPiece::fields(f), f("skeletal", skeletal), f("collectAnimation", collectAnimation); }
+  Step Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) override;
+  Ref<engine::SkeletalAnimation> skeletal;
+  std::string collectAnimation;
+};
+// Its pearl shows only once it sets out.
+class EndlessCollectorAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
+ public:
+  void fields(engine::Fields& f) override { BezierAnimatingGoalPiece::fields(f), f("initialDelay", initialDelay), f("pearlVisuals", pearlVisuals); }
+  Step Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) override;
+  float initialDelay = 0.5f;
+  Ref<Object> pearlVisuals;
+};
+class EndlessCollectorGoalPiece final : public VisualGoalPiece {
+  void Initialize(MatchColors) override {}
 };
 
 // Where flying pieces go.

@@ -92,6 +92,14 @@ Step VisualMergeSpawnBusyState::VisualizeBusyState(MergeSpawnBusyState*) {
   co_return;
 }
 
+void QuadraticMidPointBezier::SetIntermediateMidPoint(float distanceWeight) {
+  Vec2 way = endPoint.xy() - startPoint.xy();
+  SetIntermediateMidPointWithDirection(distanceWeight, engine::normalized(Vec2{way.y, -way.x}));
+}
+void QuadraticMidPointBezier::SetIntermediateMidPointWithDirection(float distanceWeight, Vec3 direction) {
+  intermediatePoint = (startPoint + endPoint) * 0.5f + direction * (engine::distance(startPoint.xy(), endPoint.xy()) * distanceWeight);
+}
+
 namespace TransformMoveUtility {
 
 Vec3 QuadraticBezierInterpolation(const QuadraticBezier& d, float t) {

@@ -105,6 +105,11 @@ struct QuadraticBezier {
   Curve animationCurve;
   Vec3 startPoint, intermediatePoint, endPoint;
 };
+// Its middle point lies beside the middle of the way, at a share of its flat length.
+struct QuadraticMidPointBezier final : QuadraticBezier {
+  void SetIntermediateMidPoint(float distanceWeight);  // to the right of the way; negative: to the left
+  void SetIntermediateMidPointWithDirection(float distanceWeight, Vec3 direction);
+};
 struct CubicBezier {
   Curve animationCurve;
   Vec3 startPoint, intermediatePoint, secondIntermediatePoint, endPoint;
