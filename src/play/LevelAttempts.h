@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/Interface.h"
+#include "play/Interface.h"
 #include "board/factory/GameBoardFactory.h"
 #include "engine/resources/Resources.h"
 #include "play/LevelStage.h"

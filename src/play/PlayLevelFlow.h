@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/VisualLevelAttempt.h"
+#include "play/VisualLevelAttempt.h"
 #include "foundation/composition/Producer.h"
 #include "play/PauseLevel.h"
 #include "ui/ViewStack.h"

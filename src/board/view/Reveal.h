@@ -1,7 +1,6 @@
 #pragma once
 
 #include "board/view/VisualBoard.h"
-#include "board/view/VisualLevelAttempt.h"
 
 namespace DunmereGameBoard {
 
@@ -34,52 +33,6 @@ class VisualBoardCamera final : public VisualSystem {
   std::vector<Ref<Object>> depthMasks_;
   Vec2 safeFrame_;
   int currentLayer_ = -1;
-};
-
-class IBoardRootAlignerListener {
- public:
-  virtual void OnBoardRealigned() = 0;
-
- protected:
-  ~IBoardRootAlignerListener() = default;
-};
-
-// Fits the board into its rectangle.
-class BoardRootAligner final : public Component, public IVisualLevelAttemptListener {
- public:
-  void fields(engine::Fields& f) override { f("boardRoot", boardRoot), f("margin", margin), f("maxScale", maxScale_); }
-  void sizeChanged() override { Refresh(); }
-  void VisualAttemptCreated(IVisualLevelAttempt& attempt) override;
-  void SetMaxScale(float scale) { maxScale_ = scale, Refresh(); }
-  void Refresh();
-
-  Ref<Place> boardRoot;
-  Vec2 margin;
-
- private:
-  float maxScale_ = 1;
-  Ref<VisualBoard> visualBoard_;
-};
-
-// Gives the board its place again when the view changes its size.
-class VisualBoardFitter final : public Component, public IVisualLevelAttemptListener {
- public:
-  void sizeChanged() override { Fit(); }
-  void VisualAttemptCreated(IVisualLevelAttempt& attempt) override;
-
- private:
-  void Fit();
-  IVisualLevelAttempt* attempt_ = nullptr;
-};
-
-// Follows the size of a rectangle.
-class ScaleTransformFromRect final : public Component {
- public:
-  void fields(engine::Fields& f) override { f("rectTransform", rectTransform); }
-  void late() override {
-    if (rectTransform) place()->setScale({rectTransform->size(), 1});
-  }
-  Ref<RectPlace> rectTransform;
 };
 
 class VisualBoardRevealSettings final : public Component {

@@ -1,4 +1,4 @@
-#include "board/view/AftermathVisuals.h"
+#include "play/AftermathVisuals.h"
 
 #include "foundation/fibers/FiberAnimation.h"
 

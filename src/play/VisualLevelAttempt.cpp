@@ -1,4 +1,4 @@
-#include "board/view/VisualLevelAttempt.h"
+#include "play/VisualLevelAttempt.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/VisualLevelAttempt.h"
+#include "play/VisualLevelAttempt.h"
 #include "engine/particles/ParticleSystem.h"
 
 namespace DunmereGameBoard {

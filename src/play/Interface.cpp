@@ -1,4 +1,4 @@
-#include "board/view/Interface.h"
+#include "play/Interface.h"
 
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"

@@ -2,7 +2,7 @@
 
 #include "board/factory/StageTypes.h"
 #include "board/view/GoalPieces.h"
-#include "board/view/VisualLevelAttempt.h"
+#include "play/VisualLevelAttempt.h"
 #include "engine/canvas/Layout.h"
 #include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"
