@@ -92,4 +92,19 @@ std::unique_ptr<IViewLayer> ViewLayerFactory::CreateLayerFromView(IView* view) {
   throw engine::ArgumentError("Cannot create layer from view " + view->gameObject()->name() + ". No creator supports that object hierarchy.");
 }
 
+// The old view is gone before the new one comes: its disappearance is run through at once.
+Step ViewSwitcher::Switch(IView* view) {
+  if (view) view->gameObject()->setActive(false);
+  if (currentView_) {
+    Fiber popping;
+    popping.Start(viewStack_.PopView(currentView_, true));
+    popping.StepUntilTerminated();
+    engine::destroy(currentView_->gameObject());
+  }
+  currentView_ = view;
+  if (!view) co_return;
+  view->gameObject()->setActive(true);
+  co_yield viewStack_.PushView(view, true);
+}
+
 }  // namespace QuellarModules::Views

@@ -162,4 +162,20 @@ class ViewStackFactory final : public IViewStackFactory {
   IViewStackEvents& events_;
 };
 
+// Exchanges one view for another.
+class IViewSwitcher {
+ public:
+  virtual ~IViewSwitcher() = default;
+  virtual Step Switch(IView* view) = 0;
+};
+class ViewSwitcher final : public IViewSwitcher {
+ public:
+  explicit ViewSwitcher(IViewStack& viewStack) : viewStack_(viewStack) {}
+  Step Switch(IView* view) override;
+
+ private:
+  IViewStack& viewStack_;
+  IView* currentView_ = nullptr;
+};
+
 }  // namespace QuellarModules::Views

@@ -124,6 +124,16 @@ TEST_F(ViewTest, ClosingAViewCutsOffItsAppearance) {
   EXPECT_THROW(presentation->ShowView(nullptr), engine::NullReferenceError);
 }
 
+TEST_F(ViewTest, ASwitcherShowsOneViewAtATime) {
+  QuellarModules::Views::ViewSwitcher switcher(*stack);
+  auto *a = make("A"), *b = make("B");
+  fade(a, &ViewAnimator::FadeOut, 0);
+  fibers.Run(switcher.Switch(a));
+  fibers.Run(switcher.Switch(b));
+  EXPECT_THAT(stack->Views(), ElementsAre(static_cast<IView*>(b)));
+  EXPECT_THAT(happened, ElementsAre("will show A", "did show A", "will hide A", "did hide A", "will show B", "did show B"));
+}
+
 TEST_F(ViewTest, ACoveredViewStepsBackAndReturns) {
   auto *a = make("A"), *b = make("B"), *quiet = make("Quiet");
   quiet->object()->add<SupressViewFocusAnimations>();
