@@ -9,10 +9,10 @@
 namespace DunmereGameBoard::PlayLevel {
 
 using namespace play;
-using QuellarModules::Views::IViewStack;
+using QuellarModules::ViewFramework::IViewStack;
 
 // The screen on which a level is played.
-class PlayLevelView final : public Component, public QuellarModules::Views::IView {
+class PlayLevelView final : public Component, public QuellarModules::ViewFramework::IView {
  public:
   void fields(engine::Fields& f) override { f("boardLocation", boardLocation), f("pivotsToHide", pivotsToHide); }
   Object* gameObject() const override { return object(); }

@@ -16,7 +16,7 @@ namespace play {
 using namespace DunmereGameBoard;
 
 // Tells how a level ended.
-class ResultView final : public Component, public QuellarModules::Views::IView {
+class ResultView final : public Component, public QuellarModules::ViewFramework::IView {
  public:
   void fields(engine::Fields& f) override { f("label", label); }
   Object* gameObject() const override { return object(); }
@@ -60,7 +60,7 @@ class PlayTest final : public Component {
     container_.Resolve<IHapticFeedbackDecorator>();
   }
   Step ShowResult(std::string text) {
-    auto& stack = *container_.Resolve<QuellarModules::Views::IViewStack>();
+    auto& stack = *container_.Resolve<QuellarModules::ViewFramework::IViewStack>();
     Ref<ResultView> view(engine::instantiate(resultView.get()));
     view->label->setText(std::move(text));
     co_yield stack.PushView(view.get(), true);

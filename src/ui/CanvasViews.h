@@ -6,7 +6,7 @@
 // Views whose root carries a canvas: all of the game's.
 namespace QuellarModules::CanvasViews {
 
-using namespace QuellarModules::Views;
+using namespace QuellarModules::ViewFramework;
 
 class IInputController {
  public:

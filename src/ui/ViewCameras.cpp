@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace QuellarModules::Views {
+namespace QuellarModules::ViewFramework {
 
 TYPE(DisableViewBlocking)
 TYPE(ViewInputAlwaysActive)
@@ -75,4 +75,4 @@ void CameraStackUpdater::Organize() {
   }
 }
 
-}  // namespace QuellarModules::Views
+}  // namespace QuellarModules::ViewFramework

@@ -3,7 +3,7 @@
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "ui/ViewStack.h"
 
-namespace QuellarModules::Views {
+namespace QuellarModules::ViewFramework {
 
 // Brings cameras of its own into the view it is part of.
 class ICustomCameraRetriever {
@@ -80,4 +80,4 @@ class CameraStackUpdater final {
   engine::ScopedToken stackChanged_, topChanged_;
 };
 
-}  // namespace QuellarModules::Views
+}  // namespace QuellarModules::ViewFramework

@@ -6,8 +6,6 @@
 
 namespace QuellarModules::ViewFramework {
 
-using namespace Views;
-
 struct ViewFrameworkSystem {
   std::unique_ptr<IViewLayerFactory> viewLayerFactory;
   std::unique_ptr<IViewStackEvents> viewStackEvents;

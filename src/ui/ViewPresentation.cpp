@@ -5,7 +5,7 @@
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
 
-namespace QuellarModules::Views {
+namespace QuellarModules::ViewFramework {
 
 ViewPresentation::~ViewPresentation() {
   for (const auto& [view, fiber] : std::exchange(animatingViews_, {})) Fiber::TerminateIfAble(fiber);
@@ -74,4 +74,4 @@ void forgetViewEvents() { ViewFrameworkDebug::Reset(); }
 }  // namespace
 LOAD_HOOK(Reset, 0, forgetViewEvents)
 
-}  // namespace QuellarModules::Views
+}  // namespace QuellarModules::ViewFramework

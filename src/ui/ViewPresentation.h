@@ -4,7 +4,7 @@
 
 #include "ui/ViewStack.h"
 
-namespace QuellarModules::Views {
+namespace QuellarModules::ViewFramework {
 
 class IViewPresentation {
  public:
@@ -45,4 +45,4 @@ class ViewFrameworkDebug {
   static inline std::deque<std::string> viewEvents_;
 };
 
-}  // namespace QuellarModules::Views
+}  // namespace QuellarModules::ViewFramework

@@ -8,7 +8,7 @@
 #include "engine/core/Errors.h"
 #include "engine/types/TypeName.h"
 
-namespace QuellarModules::Views {
+namespace QuellarModules::ViewFramework {
 
 ViewLayers::const_iterator ViewStack::Find(const IView* view) const {
   return std::find_if(layers_.begin(), layers_.end(), [view](const auto& l) { return l->View() == view; });
@@ -107,4 +107,4 @@ Step ViewSwitcher::Switch(IView* view) {
   co_yield viewStack_.PushView(view, true);
 }
 
-}  // namespace QuellarModules::Views
+}  // namespace QuellarModules::ViewFramework

@@ -7,7 +7,7 @@
 #include "foundation/fibers/Fiber.h"
 
 // Every screen, pop-up and overlay of the game is a view, and every view on screen is on a view stack.
-namespace QuellarModules::Views {
+namespace QuellarModules::ViewFramework {
 
 using engine::Camera;
 using engine::Ref;
@@ -178,4 +178,4 @@ class ViewSwitcher final : public IViewSwitcher {
   IView* currentView_ = nullptr;
 };
 
-}  // namespace QuellarModules::Views
+}  // namespace QuellarModules::ViewFramework

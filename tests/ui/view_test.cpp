@@ -125,7 +125,7 @@ TEST_F(ViewTest, ClosingAViewCutsOffItsAppearance) {
 }
 
 TEST_F(ViewTest, ASwitcherShowsOneViewAtATime) {
-  QuellarModules::Views::ViewSwitcher switcher(*stack);
+  QuellarModules::ViewFramework::ViewSwitcher switcher(*stack);
   auto *a = make("A"), *b = make("B");
   fade(a, &ViewAnimator::FadeOut, 0);
   fibers.Run(switcher.Switch(a));

@@ -3,6 +3,8 @@
 #include "board/view/core/GameObjectSharer.h"
 #include "engine/scene/Scene.h"
 
+using namespace DunmereGameBoard;
+
 namespace {
 
 struct Listener : Component, IGameObjectLostListener, IGameObjectReplacedListener {

@@ -4,6 +4,8 @@
 
 #include "foundation/composition/Producer.h"
 
+namespace DunmereGameBoard {
+
 TYPE(GameObjectSharer)
 SERVICE(GameObjectSharingSystem)
 
@@ -44,3 +46,5 @@ Place* FindCorrespondingPlace(Object* oldRoot, Object* newRoot, Place* original)
 }
 
 }  // namespace GameObjectSharerComponentHelper
+
+}  // namespace DunmereGameBoard

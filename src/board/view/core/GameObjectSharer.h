@@ -6,6 +6,8 @@
 
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 
+namespace DunmereGameBoard {
+
 // An object that outlives the change from one stage's visuals to the next: when a copy with the same id
 // appears, the first one takes its place.
 class IGameObjectSharer {
@@ -76,3 +78,5 @@ T* FindCorrespondingComponent(Object* oldRoot, Object* newRoot, T* originalCompo
 }
 
 }  // namespace GameObjectSharerComponentHelper
+
+}  // namespace DunmereGameBoard
