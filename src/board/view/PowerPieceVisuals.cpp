@@ -237,7 +237,7 @@ void VisualMagicRaySystem::OnGameBoardChange(GameBoard&, VisualBoard& visualBoar
   rayRenderer->setMesh(std::make_shared<engine::Mesh>());
 }
 void VisualMagicRaySystem::StartRay(VisualPiece* magic, VisualPiece* target, float delay) {
-  if (target) rays_.push_back({magic, target, delay, 0, 0, target->place()->position()});
+  if (target) rays_.push_back({magic, target, delay});
 }
 
 void VisualMagicRaySystem::frame() {
@@ -260,10 +260,8 @@ void VisualMagicRaySystem::Build() {
   MeshHelper mesh(*rayRenderer->mesh());
   rayRenderer->mesh()->clear();
   for (Ray& ray : rays_) {
-    if (ray.delay > 0 || !ray.magic) continue;
-    Vec3 magic = ray.magic->place()->position();
-    if (ray.target) ray.last = ray.target->place()->position();
-    Vec2 from = magic.xy(), to = ray.last.xy();
+    if (ray.delay > 0 || !ray.magic || !ray.target) continue;
+    Vec2 from = ray.magic->place()->position().xy(), to = ray.target->place()->position().xy();
     Vec2 head = from + (to - from) * engine::clamp01(distanceAnimation.evaluate(ray.progress));
     Vec2 tail = head + (from - head) * engine::clamp01(lengthAnimation.evaluate(ray.progress));
     float length = engine::distance(head, tail), step = std::max(1 / std::max(std::ceil(length / std::max(quadDist, 0.01f)), 5.0f), 0.03f);
@@ -273,7 +271,7 @@ void VisualMagicRaySystem::Build() {
       float next = std::min(t + step, 1.0f);
       Vec2 a = tail + (head - tail) * t, b = tail + (head - tail) * next;
       Vec2 wa = side * (maxWidth * rayWidthOverLength.evaluate(t)), wb = side * (maxWidth * rayWidthOverLength.evaluate(next));
-      mesh.AddQuad(a + wa, b + wb, a - wa, b - wb, {{1, t}, {1, next}, {0, t}, {0, next}}, &color);
+      mesh.AddQuad(a + wa, b + wb, a - wa, b - wb, {{0, t}, {0, next}, {1, t}, {1, next}}, &color);
     }
   }
   mesh.Apply();

@@ -202,7 +202,6 @@ class VisualMagicRaySystem final : public VisualSystem {
   struct Ray {
     Ref<VisualPiece> magic, target;
     float delay, timer = 0, progress = 0;
-    Vec3 last;  // where the target was seen last
   };
   void Build();
   VisualBoard* visualBoard_ = nullptr;
