@@ -43,19 +43,27 @@ engine::App::Options read(int count, char** arguments) {
       if (i + 1 == count) throw engine::ArgumentError(fmt::format("{} wants a value", option));
       return arguments[++i];
     };
-    if (option == "--offscreen") o.offscreen = true;
-    else if (option == "--seconds") o.seconds = number<double>(option, value());
-    else if (option == "--picture") o.picture = value();
-    else if (option == "--scene") o.scene = value();
-    else if (option == "--level") o.level = number<int>(option, value());
-    else if (option == "--seed") o.seed = number<std::uint64_t>(option, value());
-    else if (option == "--content") o.content = value();
-    else if (option == "--storage") o.storage = value();
+    if (option == "--offscreen")
+      o.offscreen = true;
+    else if (option == "--seconds")
+      o.seconds = number<double>(option, value());
+    else if (option == "--picture")
+      o.picture = value();
+    else if (option == "--scene")
+      o.scene = value();
+    else if (option == "--level")
+      o.level = number<int>(option, value());
+    else if (option == "--seed")
+      o.seed = number<std::uint64_t>(option, value());
+    else if (option == "--content")
+      o.content = value();
+    else if (option == "--storage")
+      o.storage = value();
     else if (option == "--size") {
       std::string size = value();
       char rest = 0;
-      if (std::sscanf(size.c_str(), "%5dx%5d%c", &o.width, &o.height, &rest) != 2 || o.width < 1 || o.height < 1 ||
-          o.width > 8192 || o.height > 8192)
+      if (std::sscanf(size.c_str(), "%5dx%5d%c", &o.width, &o.height, &rest) != 2 || o.width < 1 ||
+          o.height < 1 || o.width > 8192 || o.height > 8192)
         throw engine::ArgumentError(fmt::format("--size wants something like 1080x1920, not \"{}\"", size));
     } else
       throw engine::ArgumentError(fmt::format("There is no option {}", option));

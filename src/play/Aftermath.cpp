@@ -23,7 +23,8 @@ Step Aftermath::PlaceOne(std::int32_t index, std::int32_t movesLeft) {
   MoveTransformedIntoPowerPiece(movesLeft);
   std::string id = powerPieceTypesToUse[random_.Range(0, 2)];
   IPlacePowerPieceAnimation* animation = animation_ ? animation_ : this;
-  co_yield stage_.PowerPieceUtility().PlacePowerPieceOfType(id, [animation](Coord at) { return animation->Animate(at); });
+  co_yield stage_.PowerPieceUtility().PlacePowerPieceOfType(
+      id, [animation](Coord at) { return animation->Animate(at); });
 }
 
 Step Aftermath::TransformMovesToPowerPieces() {

@@ -20,7 +20,8 @@ class IPlacePowerPieceAnimation {
 
 class IAftermathFlyingAnimation {
  public:
-  virtual Step Animate(engine::Place* parent, engine::Vec3 localStartPosition, engine::Vec3 localEndPosition) = 0;
+  virtual Step Animate(engine::Place* parent, engine::Vec3 localStartPosition,
+                       engine::Vec3 localEndPosition) = 0;
   virtual Step Impact() = 0;
 
  protected:
@@ -56,8 +57,12 @@ class IAftermathResponder {
 
 class Aftermath final : public IAftermath, public IPlacePowerPieceAnimation {
  public:
-  Aftermath(ILevelStage& levelStage, IAftermathResponder* responder, IAftermathVisualResponder* visualResponder)
-      : stage_(levelStage), responder_(responder), visualResponder_(visualResponder), random_(levelStage.Random()) {}
+  Aftermath(ILevelStage& levelStage, IAftermathResponder* responder,
+            IAftermathVisualResponder* visualResponder)
+      : stage_(levelStage),
+        responder_(responder),
+        visualResponder_(visualResponder),
+        random_(levelStage.Random()) {}
   IAftermathVisualResponder* VisualResponder() const override { return visualResponder_; }
   Step Run() override;
   void Skip() override { skipRequested_ = true; }
@@ -85,12 +90,14 @@ class IAftermathFactory {
  public:
   virtual ~IAftermathFactory() = default;
   virtual std::unique_ptr<IAftermath> Create(ILevelStage& levelStage, IVisualLevelAttempt& visualLevelAttempt,
-                                             IAftermathResponder* responder, IAftermathVisualResponder* visualResponder) = 0;
+                                             IAftermathResponder* responder,
+                                             IAftermathVisualResponder* visualResponder) = 0;
   engine::Event<IAftermath&> AftermathCreated;
 };
 class AftermathFactory final : public IAftermathFactory {
  public:
-  std::unique_ptr<IAftermath> Create(ILevelStage& levelStage, IVisualLevelAttempt&, IAftermathResponder* responder,
+  std::unique_ptr<IAftermath> Create(ILevelStage& levelStage, IVisualLevelAttempt&,
+                                     IAftermathResponder* responder,
                                      IAftermathVisualResponder* visualResponder) override {
     auto aftermath = std::make_unique<Aftermath>(levelStage, responder, visualResponder);
     AftermathCreated(*aftermath);

@@ -9,7 +9,8 @@ TYPE(AftermathFlyingAnimation)
 
 void AftermathRewardWidget::VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) {
   visualLevelAttempt_ = &visualLevelAttempt;
-  created_ = visualLevelAttempt.AftermathFactory().AftermathCreated.add([this](play::IAftermath& aftermath) { Show(aftermath); });
+  created_ = visualLevelAttempt.AftermathFactory().AftermathCreated.add(
+      [this](play::IAftermath& aftermath) { Show(aftermath); });
 }
 
 void AftermathRewardWidget::Show(play::IAftermath& aftermath) {
@@ -21,7 +22,8 @@ void AftermathRewardWidget::Show(play::IAftermath& aftermath) {
     Vec2 cell = visualLevelAttempt_->BoardPosToWorldPos(piece->GetCell()->coord.ToVector2());
     Vec3 start = object()->place()->pointFromWorld({cell.x, cell.y, 0});
     Vec3 end = object()->place()->pointFromWorld(rewardAnchor->worldPosition());
-    if (auto* reward = visualResponder_->CreateAftermathFlyingReward()) fiberRunner_.Run(Fly(reward, start, end));
+    if (auto* reward = visualResponder_->CreateAftermathFlyingReward())
+      fiberRunner_.Run(Fly(reward, start, end));
   });
   RectPlace* reward = visualResponder_->CreateAftermathReward();
   reward->setParent(rewardAnchor.get());
@@ -46,7 +48,8 @@ Step AftermathFlyingAnimation::Animate(Place* parent, Vec3 start, Vec3 end) {
   if (startEffect) startEffect->play();
   co_yield FiberAnimation::Animate(baseDuration, [=, this](float t) {
     const float moved = movementCurve.evaluate(t);
-    place->setPosition({start.x + (end.x - start.x) * moved, start.y + (end.y - start.y) * moved + yPositionCurve.evaluate(t), 0});
+    place->setPosition({start.x + (end.x - start.x) * moved,
+                        start.y + (end.y - start.y) * moved + yPositionCurve.evaluate(t), 0});
     place->setScale(scaleCurve.evaluate(t));
   });
 }

@@ -1,14 +1,16 @@
 #pragma once
 
-#include "play/VisualLevelAttempt.h"
 #include "engine/particles/ParticleSystem.h"
+#include "play/VisualLevelAttempt.h"
 
 namespace DunmereGameBoard {
 
 // In the goal panel: the reward takes the place of the goals once the level is won.
 class AftermathRewardWidget final : public Component, public IVisualLevelAttemptListener {
  public:
-  void fields(engine::Fields& f) override { f("goalLabel", goalLabel), f("rewardLabel", rewardLabel), f("rewardAnchor", rewardAnchor); }
+  void fields(engine::Fields& f) override {
+    f("goalLabel", goalLabel), f("rewardLabel", rewardLabel), f("rewardAnchor", rewardAnchor);
+  }
   void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) override;
   void frame() override { fiberRunner_.Step(); }
   Ref<Object> goalLabel, rewardLabel;
@@ -27,7 +29,8 @@ class AftermathRewardWidget final : public Component, public IVisualLevelAttempt
 class AftermathFlyingAnimation final : public Component, public play::IAftermathFlyingAnimation {
  public:
   void fields(engine::Fields& f) override {
-    f("baseDuration", baseDuration), f("scaleCurve", scaleCurve), f("movementCurve", movementCurve), f("yPositionCurve", yPositionCurve);
+    f("baseDuration", baseDuration), f("scaleCurve", scaleCurve), f("movementCurve", movementCurve),
+        f("yPositionCurve", yPositionCurve);
     f("startEffect", startEffect), f("impactEffect", impactEffect);
   }
   Step Animate(Place* parent, Vec3 localStartPosition, Vec3 localEndPosition) override;

@@ -16,7 +16,9 @@ class IBoardRootAlignerListener {
 // Fits the board into its rectangle.
 class BoardRootAligner final : public Component, public IVisualLevelAttemptListener {
  public:
-  void fields(engine::Fields& f) override { f("boardRoot", boardRoot), f("margin", margin), f("maxScale", maxScale_); }
+  void fields(engine::Fields& f) override {
+    f("boardRoot", boardRoot), f("margin", margin), f("maxScale", maxScale_);
+  }
   void sizeChanged() override { Refresh(); }
   void VisualAttemptCreated(IVisualLevelAttempt& attempt) override;
   void SetMaxScale(float scale) { maxScale_ = scale, Refresh(); }

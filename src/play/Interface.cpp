@@ -1,8 +1,8 @@
 #include "play/Interface.h"
 
 #include "engine/core/Environment.h"
-#include "foundation/fibers/FiberHelper.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
 
@@ -64,7 +64,8 @@ Step VisualGoalSlot::Complete() {
   Vec3 rest = bouncePivot->position();
   std::vector<Step> parts;
   parts.push_back(FiberAnimation::MoveLocalTransform(bouncePivot, rest, rest + bounceOffset, bounce, 0));
-  if (scalePivot) parts.push_back(FiberAnimation::ScaleTransform(scalePivot, {}, scalePivot->scale(), scale, 0));
+  if (scalePivot)
+    parts.push_back(FiberAnimation::ScaleTransform(scalePivot, {}, scalePivot->scale(), scale, 0));
   co_yield FiberHelper::RunParallel(std::move(parts));
 }
 
@@ -80,7 +81,8 @@ void CollectGoalWidget::destroyed() {
 }
 
 void CollectGoalWidget::SetUp(play::ILevelStage& stage) {
-  for (VisualGoalSlot* slot : std::exchange(slots_, {})) engine::destroyNow(slot->object());  // its picture with it
+  for (VisualGoalSlot* slot : std::exchange(slots_, {}))
+    engine::destroyNow(slot->object());  // its picture with it
   if (!goals_) return;
   for (IGoalData* goal : stage.GameBoard().GetSystem<IGoalsTracker>()->CollectGoals()) {
     VisualGoalPiece* picture = goals_->CreateGoalPiece(goal->PieceId());
@@ -125,7 +127,8 @@ void CollectGoalWidget::TransferFlyingPieceToPanelLayer(Place* flying, IGoalData
 void MovesWidget::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
   auto follow = [this](play::ILevelStage& stage) {
     IMovesTracker& moves = stage.GameBoard().MovesTracker;
-    changed_ = moves.MovesAmountChanged.add(Ref<Component>(this), [this, &moves](std::int32_t) { Show(moves); });
+    changed_ =
+        moves.MovesAmountChanged.add(Ref<Component>(this), [this, &moves](std::int32_t) { Show(moves); });
     Show(moves);
   };
   attempt.StageChanged.add(Ref<Component>(this), follow);
@@ -185,8 +188,10 @@ void InGameUIWidget::ShowPrefabUI(const InGameUIInfo& info) {
   if (RectPlace* rect = instance_->rect()) FillParent(rect);
   instance_->setLayer(object()->layer(), true);
   if (visualLevelAttempt_)
-    for (auto* listener : instance_->getAllBelow<IVisualLevelAttemptListener>()) listener->VisualAttemptCreated(*visualLevelAttempt_);
-  if (layoutElement && layoutElement->ignoreLayout() != info.IgnoreLayout) layoutElement->setIgnoreLayout(info.IgnoreLayout);
+    for (auto* listener : instance_->getAllBelow<IVisualLevelAttemptListener>())
+      listener->VisualAttemptCreated(*visualLevelAttempt_);
+  if (layoutElement && layoutElement->ignoreLayout() != info.IgnoreLayout)
+    layoutElement->setIgnoreLayout(info.IgnoreLayout);
 }
 void InGameUIWidget::Clear() {
   currentPrefab_ = nullptr;

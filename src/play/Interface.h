@@ -2,11 +2,11 @@
 
 #include "board/factory/StageTypes.h"
 #include "board/view/GoalPieces.h"
-#include "play/VisualLevelAttempt.h"
 #include "engine/canvas/Layout.h"
 #include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "play/VisualLevelAttempt.h"
 
 namespace DunmereGameBoard {
 
@@ -16,13 +16,16 @@ class VisualGoalSlot final : public Component {
   void fields(engine::Fields& f) override {
     f("goalAmountLabel", goalAmountLabel), f("visualsPivot", visualsPivot), f("checkmark", checkmark);
     f("goalCompleteAnimationBouncePivot", bouncePivot), f("goalCompleteAnimationScalePivot", scalePivot);
-    f("goalCompleteAnimationBounceOffset", bounceOffset), f("goalCompleteAnimationBounce", bounce), f("goalCompleteAnimationScale", scale);
+    f("goalCompleteAnimationBounceOffset", bounceOffset), f("goalCompleteAnimationBounce", bounce),
+        f("goalCompleteAnimationScale", scale);
     f("goalCompleteParticles", goalCompleteParticles), f("tutorialHighlight", tutorialHighlight);
   }
   void Initialize(IGoalData* goalData, VisualGoalPiece* visuals);
   void UpdateGoalAmount(std::int32_t amountCollected);
   void TriggerGoalCompleteAnimation();
-  bool IsMatch(std::string_view pieceId, MatchColors colors) const { return pieceId == pieceId_ && colors == colors_; }
+  bool IsMatch(std::string_view pieceId, MatchColors colors) const {
+    return pieceId == pieceId_ && colors == colors_;
+  }
   Vec3 GetPivotPosition() const { return visualsPivot->worldPosition(); }
   Vec3 GetVisualPivotSize() const { return {visualsPivot->size(), 1}; }
   void destroyed() override { Fiber::TerminateIfAble(completing_); }
@@ -46,7 +49,9 @@ class VisualGoalSlot final : public Component {
 };
 
 // The goals of the stage, in slots.
-class CollectGoalWidget final : public Component, public IVisualLevelAttemptListener, public ICollectGoalPanel {
+class CollectGoalWidget final : public Component,
+                                public IVisualLevelAttemptListener,
+                                public ICollectGoalPanel {
  public:
   void fields(engine::Fields& f) override {
     f("animatingPivot", animatingPivot), f("slotPrefab", slotPrefab), f("verticalSlotGrid", verticalSlotGrid);
@@ -56,7 +61,9 @@ class CollectGoalWidget final : public Component, public IVisualLevelAttemptList
   void destroyed() override;
   void TransferFlyingPieceToPanelLayer(Place* flyingPiece, IGoalData* goalData, bool scaleToOne) override;
   Vec3 GetFinalPosition(IGoalData* goal) override;
-  Vec3 GetGoalIconSize(IGoalData*) override { return slots_.empty() ? lastSlotSize_ : slots_[0]->GetVisualPivotSize(); }
+  Vec3 GetGoalIconSize(IGoalData*) override {
+    return slots_.empty() ? lastSlotSize_ : slots_[0]->GetVisualPivotSize();
+  }
   void UpdateGoalNumber(IGoalData* goal, std::int32_t amountCollected) override;
 
   Ref<Place> animatingPivot;
@@ -87,7 +94,10 @@ class MovesWidget final : public Component, public IVisualLevelAttemptListener {
 // Progress through a level of several stages.
 class StageWidget final : public Component, public IVisualLevelAttemptListener {
  public:
-  void fields(engine::Fields& f) override { f("firstCircle", firstCircle), f("secondCircleMask", secondCircleMask), f("transitionDuration", transitionDuration); }
+  void fields(engine::Fields& f) override {
+    f("firstCircle", firstCircle), f("secondCircleMask", secondCircleMask),
+        f("transitionDuration", transitionDuration);
+  }
   void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) override;
   Ref<Object> firstCircle;
   Ref<RectPlace> secondCircleMask;
@@ -120,7 +130,9 @@ class IInGameUIWidget {
 class InGameUIWidget final : public Component, public IVisualLevelAttemptListener, public IInGameUIWidget {
  public:
   void fields(engine::Fields& f) override { f("layoutElement", layoutElement); }
-  void InjectProviderRegistry(const StageTypeRegistry<IInGameUIProvider>& registry) override { registry_ = &registry; }
+  void InjectProviderRegistry(const StageTypeRegistry<IInGameUIProvider>& registry) override {
+    registry_ = &registry;
+  }
   void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) override;
   void ShowUIFromId(std::string_view uiId);
   void Clear();

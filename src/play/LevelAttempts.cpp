@@ -8,8 +8,10 @@ BUILDER(LevelAttemptsSystem)
 
 LevelAttemptsSystem LevelAttemptsSystem::Build(IGameBoardFactory* gameBoardFactory) {
   LevelAttemptsSystem system;
-  system.levelStageAttemptRunnerFactoryRegistry = std::make_unique<StageTypeRegistry<ILevelStageAttemptRunnerFactory>>();
-  system.levelStageFactory = std::make_unique<LevelStageFactory>(*gameBoardFactory, *system.levelStageAttemptRunnerFactoryRegistry);
+  system.levelStageAttemptRunnerFactoryRegistry =
+      std::make_unique<StageTypeRegistry<ILevelStageAttemptRunnerFactory>>();
+  system.levelStageFactory =
+      std::make_unique<LevelStageFactory>(*gameBoardFactory, *system.levelStageAttemptRunnerFactoryRegistry);
   system.levelAttemptFactory = std::make_unique<LevelAttemptFactory>();
   system.visualLevelAttemptFactory = std::make_unique<VisualLevelAttemptFactory>();
   return system;
@@ -22,7 +24,8 @@ namespace DunmereGameBoard::CollectGoals {
 SERVICE(CollectGoalSystem, StageTypeRegistry<IGameBoardFactory>, StageTypeRegistry<IInGameUIProvider>,
         StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>)
 
-CollectGoalSystem::CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards, StageTypeRegistry<IInGameUIProvider>* interfaces,
+CollectGoalSystem::CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards,
+                                     StageTypeRegistry<IInGameUIProvider>* interfaces,
                                      StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners) {
   boards->Register<CollectGoalStageType>(&board_);
   interfaces->Register<CollectGoalStageType>(&interface_);

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "play/Interface.h"
 #include "board/factory/GameBoardFactory.h"
 #include "engine/resources/Resources.h"
+#include "play/Interface.h"
 #include "play/LevelStage.h"
 
 // How the kinds of stages come together, and the ordinary kind: collect the goals within the moves.
@@ -22,13 +22,16 @@ namespace DunmereGameBoard::CollectGoals {
 
 class CollectGoalInGameUIProvider final : public IInGameUIProvider {
  public:
-  InGameUIInfo GetUIInfo() override { return {engine::resources::load<RectPlace>("CollectGoals/CollectGoalUI"), false}; }
+  InGameUIInfo GetUIInfo() override {
+    return {engine::resources::load<RectPlace>("CollectGoals/CollectGoalUI"), false};
+  }
 };
 
 // Registers the ordinary kind of stage with everything that asks for kinds.
 class CollectGoalSystem {
  public:
-  CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards, StageTypeRegistry<IInGameUIProvider>* interfaces,
+  CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards,
+                    StageTypeRegistry<IInGameUIProvider>* interfaces,
                     StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners);
 
  private:

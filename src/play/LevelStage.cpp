@@ -14,7 +14,9 @@ TYPE(LevelStagesData, JsonId{"LevelStages"})
 // --- the rules of winning -------------------------------------------------------------------------------
 
 CollectGoalLevelStageAttemptRunner::CollectGoalLevelStageAttemptRunner(GameBoard& gameBoard)
-    : goals_(*gameBoard.GetSystem<IGoalsTracker>()), moves_(gameBoard.MovesTracker), stability_(*gameBoard.Stability()),
+    : goals_(*gameBoard.GetSystem<IGoalsTracker>()),
+      moves_(gameBoard.MovesTracker),
+      stability_(*gameBoard.Stability()),
       hints_(gameBoard.GetSystem<IHintSystem>()) {}
 
 Step CollectGoalLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemptState> result) {
@@ -40,7 +42,8 @@ namespace {
 
 class LevelAttempt final : public ILevelAttempt {
  public:
-  explicit LevelAttempt(std::shared_ptr<LevelData> data) : data_(std::move(data)), basic_(*data_->GetData<LevelBasicData>()), moves_(basic_.Moves) {}
+  explicit LevelAttempt(std::shared_ptr<LevelData> data)
+      : data_(std::move(data)), basic_(*data_->GetData<LevelBasicData>()), moves_(basic_.Moves) {}
   const std::shared_ptr<LevelData>& Data() const override { return data_; }
   const LevelBasicData& BasicData() const override { return basic_; }
   IMovesTracker& Moves() override { return moves_; }
@@ -60,15 +63,22 @@ class LevelAttempt final : public ILevelAttempt {
 
 class LevelStage final : public ILevelStage {
  public:
-  LevelStage(std::unique_ptr<DunmereGameBoard::GameBoard> board, std::shared_ptr<const LevelData> data, LevelStageInformation information,
-             std::unique_ptr<ILevelStageAttemptRunner> runner, std::shared_ptr<LevelRecorder> recorder)
-      : board_(std::move(board)), data_(std::move(data)), information_(information), runner_(std::move(runner)), recorder_(std::move(recorder)),
+  LevelStage(std::unique_ptr<DunmereGameBoard::GameBoard> board, std::shared_ptr<const LevelData> data,
+             LevelStageInformation information, std::unique_ptr<ILevelStageAttemptRunner> runner,
+             std::shared_ptr<LevelRecorder> recorder)
+      : board_(std::move(board)),
+        data_(std::move(data)),
+        information_(information),
+        runner_(std::move(runner)),
+        recorder_(std::move(recorder)),
         powers_(*board_) {
-    if (auto* blocking = dynamic_cast<IInputBlockingSystem*>(runner_.get())) board_->Input.RegisterInputBlockingSystem(blocking);
+    if (auto* blocking = dynamic_cast<IInputBlockingSystem*>(runner_.get()))
+      board_->Input.RegisterInputBlockingSystem(blocking);
     // The goals tracker has subscribed before: goals are counted when this tells of a piece.
     board_->Pieces.PieceCollectedForGoal.add([this](Piece* piece) {
       if (PieceCollected.empty()) return;
-      PieceCollected({piece->Definition().id, ColorableState::TryGetColour(piece), piece->GetCell() ? piece->GetCell()->coord : Coord::Zero});
+      PieceCollected({piece->Definition().id, ColorableState::TryGetColour(piece),
+                      piece->GetCell() ? piece->GetCell()->coord : Coord::Zero});
     });
     board_->LoadBoard(data_);
     board_->Start();
@@ -80,13 +90,17 @@ class LevelStage final : public ILevelStage {
   }
 
   bool IsBoardStable() const override { return board_->Stability()->IsBoardStable(); }
-  bool IsBoardUnboxed() const override { return board_->GetSystem<LevelUnboxingSystem>()->IsUnboxingComplete(); }
+  bool IsBoardUnboxed() const override {
+    return board_->GetSystem<LevelUnboxingSystem>()->IsUnboxingComplete();
+  }
   QuellarModules::Random::IRandom& Random() override {
     if (!random_) random_ = board_->CreateRandom();
     return *random_;
   }
   DunmereGameBoard::GameBoard& GameBoard() const override { return *board_; }
-  DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const override { return const_cast<DunmereGameBoard::PowerPieceUtility&>(powers_); }
+  DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const override {
+    return const_cast<DunmereGameBoard::PowerPieceUtility&>(powers_);
+  }
   ILevelStageAttemptRunner& AttemptRunner() const override { return *runner_; }
   IGameboardGoals& GameboardGoals() override { return goals_; }
   const std::shared_ptr<const LevelData>& Data() const override { return data_; }
@@ -108,12 +122,15 @@ class LevelStage final : public ILevelStage {
 
 }  // namespace
 
-std::unique_ptr<ILevelAttempt> LevelAttemptFactory::CreateAttempt(std::shared_ptr<LevelData> levelData) const {
-  if (!levelData || !levelData->GetData<LevelBasicData>()) throw engine::Error("The level document has no basic record 'b'");
+std::unique_ptr<ILevelAttempt> LevelAttemptFactory::CreateAttempt(
+    std::shared_ptr<LevelData> levelData) const {
+  if (!levelData || !levelData->GetData<LevelBasicData>())
+    throw engine::Error("The level document has no basic record 'b'");
   return std::make_unique<LevelAttempt>(std::move(levelData));
 }
 
-std::unique_ptr<ILevelStage> LevelStageFactory::Create(ILevelAttempt& attempt, std::shared_ptr<LevelData> stageLevelData,
+std::unique_ptr<ILevelStage> LevelStageFactory::Create(ILevelAttempt& attempt,
+                                                       std::shared_ptr<LevelData> stageLevelData,
                                                        LevelStageInformation information) const {
   auto board = boards_.CreateGameBoard(attempt.Seed(), *stageLevelData, attempt.Moves());
   auto recorder = LevelRecorder::Create(stageLevelData, "", std::make_unique<RecordingStopProvider>(*board));
@@ -123,7 +140,8 @@ std::unique_ptr<ILevelStage> LevelStageFactory::Create(ILevelAttempt& attempt, s
   ILevelStageAttemptRunnerFactory* runners = runners_.TryGetObject(*stageLevelData);
   if (!runners) throw engine::Error("No level stage attempt runner found");
   auto runner = runners->Create(*board, *stageLevelData);
-  return std::make_unique<LevelStage>(std::move(board), stageLevelData, information, std::move(runner), std::move(recorder));
+  return std::make_unique<LevelStage>(std::move(board), stageLevelData, information, std::move(runner),
+                                      std::move(recorder));
 }
 
 }  // namespace play

@@ -26,7 +26,13 @@ struct LevelStageInformation {
   bool IsLastStage() const { return TotalStageCountInLevel == CurrentStageIndex + 1; }
 };
 
-enum class LevelAttemptState : std::int32_t { Running = 0, CompletedGoals = 1, OutOfMoves = 2, Failed = 3, Quitted = 4 };
+enum class LevelAttemptState : std::int32_t {
+  Running = 0,
+  CompletedGoals = 1,
+  OutOfMoves = 2,
+  Failed = 3,
+  Quitted = 4
+};
 ENUM(LevelAttemptState, Running, CompletedGoals, OutOfMoves, Failed, Quitted)
 
 // Decides when an attempt at a stage is over, and how.
@@ -47,11 +53,13 @@ class ILevelStageAttemptRunner {
 class ILevelStageAttemptRunnerFactory {
  public:
   virtual ~ILevelStageAttemptRunnerFactory() = default;
-  virtual std::unique_ptr<ILevelStageAttemptRunner> Create(GameBoard& gameBoard, const LevelData& levelData) = 0;
+  virtual std::unique_ptr<ILevelStageAttemptRunner> Create(GameBoard& gameBoard,
+                                                           const LevelData& levelData) = 0;
 };
 
 // Won when all goals are reached, lost when the moves are spent and the board has settled.
-class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner, public IInputBlockingSystem {
+class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner,
+                                                 public IInputBlockingSystem {
  public:
   explicit CollectGoalLevelStageAttemptRunner(GameBoard& gameBoard);
   bool SupportsContinue() const override { return true; }
@@ -117,9 +125,13 @@ class LevelAttemptFactory {
 
 class LevelStageFactory {
  public:
-  LevelStageFactory(IGameBoardFactory& boards, const StageTypeRegistry<ILevelStageAttemptRunnerFactory>& runners) : boards_(boards), runners_(runners) {}
+  LevelStageFactory(IGameBoardFactory& boards,
+                    const StageTypeRegistry<ILevelStageAttemptRunnerFactory>& runners)
+      : boards_(boards), runners_(runners) {}
   // Its board is loaded and started when this returns.
-  std::unique_ptr<ILevelStage> Create(ILevelAttempt& attempt, std::shared_ptr<BoardEngine::LevelData> stageLevelData, LevelStageInformation information) const;
+  std::unique_ptr<ILevelStage> Create(ILevelAttempt& attempt,
+                                      std::shared_ptr<BoardEngine::LevelData> stageLevelData,
+                                      LevelStageInformation information) const;
 
  private:
   IGameBoardFactory& boards_;

@@ -39,7 +39,8 @@ class PauseMenuButton final : public Component, public IPauseMenuButton {
   void InvokeClick() { Clicked(); }
 };
 
-class PauseMenuController final : public IPauseFlowRetriever, public ComponentLifecycleHandler<IPauseMenuButton> {
+class PauseMenuController final : public IPauseFlowRetriever,
+                                  public ComponentLifecycleHandler<IPauseMenuButton> {
  public:
   explicit PauseMenuController(IPauseFlowFactory& pauseFlowFactory)
       : ComponentLifecycleHandler(InitializationTiming::Creation), factory_(pauseFlowFactory) {}

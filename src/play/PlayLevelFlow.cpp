@@ -28,8 +28,12 @@ class AssetModel final : public IAssetModel {
 
 class PlayLevelFlow final : public IPlayLevelFlow {
  public:
-  PlayLevelFlow(const PlayLevelServices& services, PlayLevelFlowContext context, EnumeratorResult<LevelAttemptState> result)
-      : services_(services), context_(std::move(context)), result_(std::move(result)), stagesData_(context_.Level->GetData<LevelStagesData>()) {}
+  PlayLevelFlow(const PlayLevelServices& services, PlayLevelFlowContext context,
+                EnumeratorResult<LevelAttemptState> result)
+      : services_(services),
+        context_(std::move(context)),
+        result_(std::move(result)),
+        stagesData_(context_.Level->GetData<LevelStagesData>()) {}
   ~PlayLevelFlow() override;
 
   ILevelAttempt* Attempt() const override { return attempt_.get(); }
@@ -53,7 +57,8 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   EnumeratorResult<LevelAttemptState> result_;
   const LevelStagesData* stagesData_;
   std::unique_ptr<ILevelAttempt> attempt_;
-  std::vector<std::unique_ptr<ILevelStage>> stages_;  // visuals of earlier ones may still look at their boards
+  std::vector<std::unique_ptr<ILevelStage>>
+      stages_;  // visuals of earlier ones may still look at their boards
   std::int32_t currentStageIndex_ = 0;
   Ref<PlayLevelView> view_;
   std::unique_ptr<IVisualLevelAttempt> visualAttempt_;
@@ -72,7 +77,8 @@ Step PlayLevelFlow::Setup() {
   if (context_.HideInterface) view_->HideInterface();
   co_yield services_.viewStack->PushView(view_.get(), true);
   auto* layer = services_.viewStack->TryGetLayerFromView(view_.get());
-  visualAttempt_ = services_.visualLevelAttemptFactory->Create(view_->object()->rect(), view_->boardLocation.get(), layer->Camera()->Camera(), context_.Level);
+  visualAttempt_ = services_.visualLevelAttemptFactory->Create(
+      view_->object()->rect(), view_->boardLocation.get(), layer->Camera()->Camera(), context_.Level);
   co_yield visualAttempt_->LoadAssets();
   visualAttempt_->SetStage(*stages_.back());
   OnBoard<VisualBoardRevealSystem>()->HidePieces();
@@ -82,7 +88,8 @@ Step PlayLevelFlow::Run() {
   if (!visualAttempt_) co_yield Setup();
   do {
     ILevelStage& stage = *stages_.back();
-    const bool continues = result_.value() == LevelAttemptState::OutOfMoves || result_.value() == LevelAttemptState::Failed;
+    const bool continues =
+        result_.value() == LevelAttemptState::OutOfMoves || result_.value() == LevelAttemptState::Failed;
     if (continues)
       visualAttempt_->InvokeContinueUsed();
     else
@@ -99,7 +106,8 @@ Step PlayLevelFlow::Run() {
     EnumeratorResult<bool> exits;
     while (!exits.value() && attemptFiber_->Step()) {
       std::unique_ptr<IPauseFlow> pauseFlow;
-      if (result_.value() == LevelAttemptState::Running && services_.pauseFlowRetriever->TryGetAndConsumeFlow(pauseFlow))
+      if (result_.value() == LevelAttemptState::Running &&
+          services_.pauseFlowRetriever->TryGetAndConsumeFlow(pauseFlow))
         co_yield Pause(exits, std::move(pauseFlow));
       if (!exits.value()) co_yield nullptr;
     }
@@ -109,7 +117,8 @@ Step PlayLevelFlow::Run() {
 
   if (result_.value() != LevelAttemptState::CompletedGoals) co_return;
   ILevelStageAttemptRunner& runner = stages_.back()->AttemptRunner();
-  if (runner.ShouldRunAftermath()) co_yield visualAttempt_->RunAftermath(context_.AftermathResponder, context_.AftermathVisualResponder);
+  if (runner.ShouldRunAftermath())
+    co_yield visualAttempt_->RunAftermath(context_.AftermathResponder, context_.AftermathVisualResponder);
   co_yield runner.RunPostAftermath();
   if (context_.CompletedFlow) co_yield context_.CompletedFlow();
 }
@@ -135,7 +144,8 @@ bool PlayLevelFlow::TryMoveToNextStage() {
   if (result_.value() != LevelAttemptState::CompletedGoals || !stagesData_) return false;
   const auto count = static_cast<std::int32_t>(stagesData_->Stages.size());
   if (currentStageIndex_ >= count) return false;
-  Enter(stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_)].Data, {currentStageIndex_ + 1, count + 1});
+  Enter(stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_)].Data,
+        {currentStageIndex_ + 1, count + 1});
   ++currentStageIndex_;
   return true;
 }
@@ -145,7 +155,8 @@ PlayLevelFlow::~PlayLevelFlow() {
   Fiber::TerminateIfAble(attemptFiber_);
   if (!view_) return;
   Fiber popping;
-  if (services_.viewStack->TryGetLayerFromView(view_.get())) popping.Start(services_.viewStack->PopView(view_.get(), false));
+  if (services_.viewStack->TryGetLayerFromView(view_.get()))
+    popping.Start(services_.viewStack->PopView(view_.get(), false));
   popping.StepUntilTerminated();
   engine::destroyNow(view_->object());
 }
@@ -160,7 +171,8 @@ Step PlayLevelFlow::CleanUp() {
 class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {
  public:
   explicit PlayLevelFlowFactory(PlayLevelServices services) : services_(services) {}
-  std::unique_ptr<IPlayLevelFlow> Create(PlayLevelFlowContext context, EnumeratorResult<LevelAttemptState> result) override {
+  std::unique_ptr<IPlayLevelFlow> Create(PlayLevelFlowContext context,
+                                         EnumeratorResult<LevelAttemptState> result) override {
     return std::make_unique<PlayLevelFlow>(services_, std::move(context), std::move(result));
   }
 
@@ -170,13 +182,15 @@ class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {
 
 }  // namespace
 
-PlayLevelSystem PlayLevelSystem::Build(LevelAttemptFactory* levelAttemptFactory, LevelStageFactory* levelStageFactory,
-                                       IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
-                                       IPauseFlowRetriever* pauseFlowRetriever) {
+PlayLevelSystem PlayLevelSystem::Build(LevelAttemptFactory* levelAttemptFactory,
+                                       LevelStageFactory* levelStageFactory,
+                                       IVisualLevelAttemptFactory* visualLevelAttemptFactory,
+                                       IViewStack* viewStack, IPauseFlowRetriever* pauseFlowRetriever) {
   PlayLevelSystem system;
   system.assetModel = std::make_unique<AssetModel>();
-  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(PlayLevelServices{
-      levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack, pauseFlowRetriever, system.assetModel.get()});
+  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(
+      PlayLevelServices{levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack,
+                        pauseFlowRetriever, system.assetModel.get()});
   return system;
 }
 

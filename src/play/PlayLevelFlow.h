@@ -1,8 +1,8 @@
 #pragma once
 
-#include "play/VisualLevelAttempt.h"
 #include "foundation/composition/Producer.h"
 #include "play/PauseLevel.h"
+#include "play/VisualLevelAttempt.h"
 #include "ui/ViewStack.h"
 
 // One attempt at a level on screen, from the view that comes in to the result.
@@ -14,7 +14,9 @@ using QuellarModules::ViewFramework::IViewStack;
 // The screen on which a level is played.
 class PlayLevelView final : public Component, public QuellarModules::ViewFramework::IView {
  public:
-  void fields(engine::Fields& f) override { f("boardLocation", boardLocation), f("pivotsToHide", pivotsToHide); }
+  void fields(engine::Fields& f) override {
+    f("boardLocation", boardLocation), f("pivotsToHide", pivotsToHide);
+  }
   Object* gameObject() const override { return object(); }
   void HideInterface();
   Ref<RectPlace> boardLocation;
@@ -44,7 +46,8 @@ class IPlayLevelFlow : public IFiberRunnable {
 class IPlayLevelFlowFactory {
  public:
   virtual ~IPlayLevelFlowFactory() = default;
-  virtual std::unique_ptr<IPlayLevelFlow> Create(PlayLevelFlowContext context, EnumeratorResult<LevelAttemptState> result) = 0;
+  virtual std::unique_ptr<IPlayLevelFlow> Create(PlayLevelFlowContext context,
+                                                 EnumeratorResult<LevelAttemptState> result) = 0;
 };
 
 // What the module is put together from.

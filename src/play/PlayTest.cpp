@@ -27,7 +27,9 @@ TYPE(ResultView)
 // Plays level after level, without the screens around them: the next one after a win, else the same again.
 class PlayTest final : public Component {
  public:
-  void fields(engine::Fields& f) override { f("level", level), f("music", music), f("resultView", resultView); }
+  void fields(engine::Fields& f) override {
+    f("level", level), f("music", music), f("resultView", resultView);
+  }
   void created() override { flow_.Run(Run()); }
   std::int32_t level = 1;
   Asset<MusicAsset> music;
@@ -39,7 +41,8 @@ class PlayTest final : public Component {
     if (int asked = engine::App::current().options().level; asked > 0) level = asked;
     if (music) container_.Resolve<IManagedMusicPlayer>()->Play(music.get(), 1);
     auto& flows = *container_.Resolve<PlayLevel::IPlayLevelFlowFactory>();
-    BoardEngine::ILevelDatabase& levels = container_.Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase();
+    BoardEngine::ILevelDatabase& levels =
+        container_.Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase();
     for (;;) {
       level = std::clamp(level, 1, levels.NumAvailable());
       EnumeratorResult<LevelAttemptState> result;
@@ -52,7 +55,8 @@ class PlayTest final : public Component {
     }
   }
   void Compose() {
-    container_.Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(&container_.InstanceLocator());
+    container_.Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(
+        &container_.InstanceLocator());
     container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();

@@ -10,20 +10,24 @@
 
 namespace DunmereGameBoard {
 
-VisualLevelAttempt::VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
-                                       std::shared_ptr<const LevelData> levelData)
+VisualLevelAttempt::VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform,
+                                       engine::Camera* camera, std::shared_ptr<const LevelData> levelData)
     : root_(rootAnchorTransform) {
   auto* board = engine::resources::load<DunmereGameBoard::VisualBoard>("VisualBoard");
   if (!board) throw engine::Error("Unable to load the template 'VisualBoard'");
   visualBoard_ = engine::instantiate(board);
-  visualBoard_->Initialize(std::make_unique<VisualBoardPool>(visualBoard_->BoardRoot()), camera, std::move(levelData));
+  visualBoard_->Initialize(std::make_unique<VisualBoardPool>(visualBoard_->BoardRoot()), camera,
+                           std::move(levelData));
   goals_ = visualBoard_->object()->get<VisualCollectGoalsSystem>();
   visualBoardRect_ = visualBoard_->object()->rect()->rect();
   AlignToRect(boardAnchorTransform);
-  for (auto* listener : root_->object()->getAllBelow<IVisualLevelAttemptListener>()) listener->VisualAttemptCreated(*this);
+  for (auto* listener : root_->object()->getAllBelow<IVisualLevelAttemptListener>())
+    listener->VisualAttemptCreated(*this);
 }
 
-bool VisualLevelAttempt::AreGoalsAnimating() const { return goals_ && goals_->AnyGoalsAnimating(); }
+bool VisualLevelAttempt::AreGoalsAnimating() const {
+  return goals_ && goals_->AnyGoalsAnimating();
+}
 
 // Makes one unit of the board as large as a cell should be on this screen.
 void VisualLevelAttempt::AlignToRect(RectPlace* anchor) {
@@ -42,7 +46,8 @@ void VisualLevelAttempt::AlignToRect(RectPlace* anchor) {
 Vec2 VisualLevelAttempt::GetLevelVisualSize() const {
   const GameBoard& board = levelStage_->GameBoard();
   auto* scrolling = board.GetSystem<ScrollingBoardSystem>();
-  return scrolling && scrolling->OriginalBoardSize().x > 0 ? scrolling->OriginalBoardSize().ToVector2() : Vec2(board.Cells.GetCellBounds());
+  return scrolling && scrolling->OriginalBoardSize().x > 0 ? scrolling->OriginalBoardSize().ToVector2()
+                                                           : Vec2(board.Cells.GetCellBounds());
 }
 Vec2 VisualLevelAttempt::GetVisualTileOffset() const {
   auto* scrolling = levelStage_->GameBoard().GetSystem<ScrollingBoardSystem>();
@@ -69,7 +74,8 @@ Step VisualLevelAttempt::LoadAssets() {
   BootLoadingScreen::Clear();
 }
 
-Step VisualLevelAttempt::RunAftermath(play::IAftermathResponder* responder, play::IAftermathVisualResponder* visualResponder) {
+Step VisualLevelAttempt::RunAftermath(play::IAftermathResponder* responder,
+                                      play::IAftermathVisualResponder* visualResponder) {
   aftermath_ = aftermaths_.Create(*levelStage_, *this, responder, visualResponder);
   co_yield aftermath_->Run();
 }

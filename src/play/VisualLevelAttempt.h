@@ -24,7 +24,8 @@ class IVisualLevelAttempt : public IGameBoardInputMapping {
   virtual Step UnloadAssets() = 0;
   virtual void InvokeContinueUsed() = 0;
   virtual play::IAftermathFactory& AftermathFactory() = 0;
-  virtual Step RunAftermath(play::IAftermathResponder* responder, play::IAftermathVisualResponder* visualResponder) = 0;
+  virtual Step RunAftermath(play::IAftermathResponder* responder,
+                            play::IAftermathVisualResponder* visualResponder) = 0;
   engine::Event<play::ILevelStage&> StageChanged;
   engine::Event<> ContinueUsed;
 };
@@ -57,7 +58,8 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
   Step UnloadAssets() override { return visualBoard_->UnloadAssets(); }
   void InvokeContinueUsed() override { ContinueUsed(); }
   play::IAftermathFactory& AftermathFactory() override { return aftermaths_; }
-  Step RunAftermath(play::IAftermathResponder* responder, play::IAftermathVisualResponder* visualResponder) override;
+  Step RunAftermath(play::IAftermathResponder* responder,
+                    play::IAftermathVisualResponder* visualResponder) override;
 
   Coord ScreenPosToCoord(Vec2 p) const override { return visualBoard_->ScreenPosToCoord(p); }
   Vec2 CoordToViewportPoint(Coord c) const override { return visualBoard_->CoordToViewportPoint(c); }
@@ -79,14 +81,17 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
 class IVisualLevelAttemptFactory {
  public:
   virtual ~IVisualLevelAttemptFactory() = default;
-  virtual std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
+  virtual std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform,
+                                                      RectPlace* boardAnchorTransform, engine::Camera* camera,
                                                       std::shared_ptr<const LevelData> levelData) = 0;
 };
 class VisualLevelAttemptFactory final : public IVisualLevelAttemptFactory {
  public:
-  std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
+  std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform,
+                                              engine::Camera* camera,
                                               std::shared_ptr<const LevelData> levelData) override {
-    return std::make_unique<VisualLevelAttempt>(rootAnchorTransform, boardAnchorTransform, camera, std::move(levelData));
+    return std::make_unique<VisualLevelAttempt>(rootAnchorTransform, boardAnchorTransform, camera,
+                                                std::move(levelData));
   }
 };
 

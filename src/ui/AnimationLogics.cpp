@@ -50,7 +50,8 @@ class CanvasGroupAnimationLogic final : public GameObjectAnimationLogicBase<Canv
       co_yield Fiber::Wait(a->delay);
     }
     co_yield Fiber::OnExit{[animation = Ref<CanvasGroupAnimation>(a)] { Show(animation.get(), 1); }};
-    co_yield FiberAnimation::Animate(a->duration, [animation = Ref<CanvasGroupAnimation>(a)](float t) { Show(animation.get(), t); });
+    co_yield FiberAnimation::Animate(
+        a->duration, [animation = Ref<CanvasGroupAnimation>(a)](float t) { Show(animation.get(), t); });
   }
   static void Show(CanvasGroupAnimation* a, float t) {
     if (!a || !a->animatorPivot || !a->sourcePivot || !a->destPivot) return;
@@ -77,9 +78,10 @@ class WidgetCanvasGroupFaderLogic final : public GameObjectAnimationLogicBase<Wi
   Step AnimateLogic(Context context, WidgetCanvasGroupFader* a) override {
     Ref<engine::CanvasGroup> group = context->Target()->get<engine::CanvasGroup>();
     if (!group) co_return;
-    co_yield FiberAnimation::Animate(a->duration, a->curve, [group, from = a->startAlpha, to = a->endAlpha](float v) {
-      if (group) group->setAlpha(from + (to - from) * v);
-    });
+    co_yield FiberAnimation::Animate(a->duration, a->curve,
+                                     [group, from = a->startAlpha, to = a->endAlpha](float v) {
+                                       if (group) group->setAlpha(from + (to - from) * v);
+                                     });
   }
 };
 
@@ -88,7 +90,9 @@ class WidgetColorAnimationLogic final : public GameObjectAnimationLogicBase<Widg
   static constexpr float ENABLE_ALPHA_THRESHOLD = 0.01f;
   Step AnimateLogic(Context context, WidgetColorAnimation* a) override {
     if (auto* group = context->Target()->get<engine::CanvasGroup>()) {
-      co_yield AnimateCurve(context, 0, a->curve, [group, from = group->alpha(), to = a->color.a](float v) { group->setAlpha(from + (to - from) * v); });
+      co_yield AnimateCurve(context, 0, a->curve, [group, from = group->alpha(), to = a->color.a](float v) {
+        group->setAlpha(from + (to - from) * v);
+      });
     } else if (auto* graphic = context->Target()->get<engine::Graphic>()) {
       co_yield AnimateCurve(context, 0, a->curve, [graphic, from = graphic->color(), to = a->color](float v) {
         graphic->setColor(engine::lerp(from, to, engine::clamp01(v)));
@@ -124,15 +128,19 @@ class WidgetMoveFromCenterLogic final : public GameObjectAnimationLogicBase<Widg
     target->place()->setScale(1);
     const Vec2 at = target->place()->worldPosition().xy();
     const Rect widget = target->rect() ? FindWorldRect(*target->rect()) : Rect{at.x, at.y, 10, 10};
-    const Vec2 outside = GetOutsidePosition(at, FindWorldRect(*static_cast<engine::RectPlace*>(root)), widget);
+    const Vec2 outside =
+        GetOutsidePosition(at, FindWorldRect(*static_cast<engine::RectPlace*>(root)), widget);
     Vec3 end{outside, 0};
     if (Place* parent = target->place()->parent()) end = parent->pointFromWorld(end);
     end.z = start.z;
     target->place()->setScale(scale);
-    co_yield AnimateCurve(context, 0, a->curve, [place = target->place(), start, end](float v) { place->setPosition(start + (end - start) * v); });
+    co_yield AnimateCurve(context, 0, a->curve, [place = target->place(), start, end](float v) {
+      place->setPosition(start + (end - start) * v);
+    });
   }
   static Rect FindWorldRect(const engine::RectPlace& place) {
-    const Vec2 low = place.pointToWorld({place.rect().min(), 0}).xy(), high = place.pointToWorld({place.rect().max(), 0}).xy();
+    const Vec2 low = place.pointToWorld({place.rect().min(), 0}).xy(),
+               high = place.pointToWorld({place.rect().max(), 0}).xy();
     return {low.x, low.y, high.x - low.x, high.y - low.y};
   }
   static Vec2 GetOutsidePosition(Vec2 at, Rect screen, const Rect& widget) {
@@ -145,7 +153,8 @@ class WidgetMoveFromCenterLogic final : public GameObjectAnimationLogicBase<Widg
 
 class WidgetScalerAnimationLogic final : public GameObjectAnimationLogicBase<WidgetScalerAnimation> {
   Step AnimateLogic(Context context, WidgetScalerAnimation* a) override {
-    co_yield AnimateCurve(context, 0, a->ScaleCurve, [place = context->Target()->place()](float v) { place->setScale(v); });
+    co_yield AnimateCurve(context, 0, a->ScaleCurve,
+                          [place = context->Target()->place()](float v) { place->setScale(v); });
   }
 };
 
@@ -154,7 +163,8 @@ class WidgetSkeletalFaderLogic final : public GameObjectAnimationLogicBase<Widge
     std::vector<Step> fades;
     for (auto* component : context->Target()->getAllBelow<Component>()) {
       Ref<engine::SkeletalAnimation> skeletal;
-      if (dynamic_cast<engine::SkeletalAnimation*>(component) && skeletal.point(component)) fades.push_back(FadeSkeletal(skeletal, a->duration, a->curve));
+      if (dynamic_cast<engine::SkeletalAnimation*>(component) && skeletal.point(component))
+        fades.push_back(FadeSkeletal(skeletal, a->duration, a->curve));
     }
     if (!fades.empty()) co_yield FiberHelper::RunParallel(std::move(fades));
   }
@@ -167,12 +177,14 @@ class WidgetSkeletalFaderLogic final : public GameObjectAnimationLogicBase<Widge
   }
 };
 
-class WidgetTranslateOffScreenAnimationLogic final : public GameObjectAnimationLogicBase<WidgetTranslateOffScreenAnimation> {
+class WidgetTranslateOffScreenAnimationLogic final
+    : public GameObjectAnimationLogicBase<WidgetTranslateOffScreenAnimation> {
   Step AnimateLogic(Context context, WidgetTranslateOffScreenAnimation* a) override {
     const Vec3 start = startingPositions_.Of(context->Target());
-    co_yield AnimateCurve(context, a->curve.duration(), a->curve, [place = context->Target()->place(), start, offset = a->offsetPos](float v) {
-      place->setPosition(start + offset * engine::clamp01(v));
-    });
+    co_yield AnimateCurve(context, a->curve.duration(), a->curve,
+                          [place = context->Target()->place(), start, offset = a->offsetPos](float v) {
+                            place->setPosition(start + offset * engine::clamp01(v));
+                          });
   }
   HomePositions startingPositions_;
 };
@@ -209,9 +221,11 @@ void registerAll(IGameObjectAnimationLogicRegistry& registry) {
 
 }  // namespace
 
-ClientGameObjectAnimationsSystem ClientGameObjectAnimationsSystem::Build(IGameObjectAnimationLogicRegistry* registry) {
-  registerAll<CanvasGroupAnimationLogic, WaitForParticleEffectLogic, WaitInvokerLogic, WidgetCanvasGroupFaderLogic, WidgetColorAnimationLogic,
-              WidgetMoveFromCenterLogic, WidgetScalerAnimationLogic, WidgetSkeletalFaderLogic, WidgetTranslateOffScreenAnimationLogic,
+ClientGameObjectAnimationsSystem ClientGameObjectAnimationsSystem::Build(
+    IGameObjectAnimationLogicRegistry* registry) {
+  registerAll<CanvasGroupAnimationLogic, WaitForParticleEffectLogic, WaitInvokerLogic,
+              WidgetCanvasGroupFaderLogic, WidgetColorAnimationLogic, WidgetMoveFromCenterLogic,
+              WidgetScalerAnimationLogic, WidgetSkeletalFaderLogic, WidgetTranslateOffScreenAnimationLogic,
               PlayEngineAnimationLogic, PlayAnimatorAnimationLogic>(*registry);
   return {};
 }

@@ -9,17 +9,19 @@
 // The kinds of animation that views and widgets are authored with. Curves hold what their names say.
 namespace Dunmere::GameObjectAnimations {
 
-using QuellarModules::GameObjectAnimations::GameObjectAnimation;
 using engine::Curve;
 using engine::Fields;
 using engine::Ref;
+using QuellarModules::GameObjectAnimations::GameObjectAnimation;
 
 // Moves a pivot between two others and fades a group; interrupted, it lands at the end.
 class CanvasGroupAnimation final : public GameObjectAnimation {
  public:
   void fields(Fields& f) override {
-    f("animatorPivot", animatorPivot), f("sourcePivot", sourcePivot), f("destPivot", destPivot), f("alphaGroup", alphaGroup);
-    f("duration", duration), f("movementCurve", movementCurve), f("alphaCurve", alphaCurve), f("delay", delay);
+    f("animatorPivot", animatorPivot), f("sourcePivot", sourcePivot), f("destPivot", destPivot),
+        f("alphaGroup", alphaGroup);
+    f("duration", duration), f("movementCurve", movementCurve), f("alphaCurve", alphaCurve),
+        f("delay", delay);
   }
   Ref<Place> animatorPivot, sourcePivot, destPivot;
   Ref<engine::CanvasGroup> alphaGroup;
@@ -34,14 +36,18 @@ class WaitForParticleEffect final : public GameObjectAnimation {
 // Calls a method by its name after a while.
 class WaitInvoker final : public GameObjectAnimation {
  public:
-  void fields(Fields& f) override { f("duration", duration), f("target", target), f("methodName", methodName); }
+  void fields(Fields& f) override {
+    f("duration", duration), f("target", target), f("methodName", methodName);
+  }
   float duration = 0;
   Ref<Component> target;
   std::string methodName;
 };
 class WidgetCanvasGroupFader final : public GameObjectAnimation {
  public:
-  void fields(Fields& f) override { f("startAlpha", startAlpha), f("endAlpha", endAlpha), f("duration", duration), f("curve", curve); }
+  void fields(Fields& f) override {
+    f("startAlpha", startAlpha), f("endAlpha", endAlpha), f("duration", duration), f("curve", curve);
+  }
   float startAlpha = 0, endAlpha = 0, duration = 0;
   Curve curve;
 };
@@ -91,7 +97,8 @@ class PlayAnimatorAnimation final : public GameObjectAnimation {
 engine::Vec2 FindPointOnRect(engine::Vec2 point, const engine::Rect& rect);
 
 struct ClientGameObjectAnimationsSystem {
-  static ClientGameObjectAnimationsSystem Build(QuellarModules::GameObjectAnimations::IGameObjectAnimationLogicRegistry* registry);
+  static ClientGameObjectAnimationsSystem Build(
+      QuellarModules::GameObjectAnimations::IGameObjectAnimationLogicRegistry* registry);
 };
 
 }  // namespace Dunmere::GameObjectAnimations

@@ -16,8 +16,13 @@ void CanvasViewCamera::Destroy() {
   camera_ = nullptr;
 }
 
-CanvasViewLayer::CanvasViewLayer(std::unique_ptr<IViewCamera> camera, IView* view, ICanvasViewAnimation* animation, IInputController& inputController)
-    : camera_(std::move(camera)), view_(view), root_(view->gameObject()), animation_(animation), inputController_(inputController),
+CanvasViewLayer::CanvasViewLayer(std::unique_ptr<IViewCamera> camera, IView* view,
+                                 ICanvasViewAnimation* animation, IInputController& inputController)
+    : camera_(std::move(camera)),
+      view_(view),
+      root_(view->gameObject()),
+      animation_(animation),
+      inputController_(inputController),
       disableViewBlocking_(root_->get<DisableViewBlocking>() != nullptr) {
   auto* canvas = root_->get<engine::Canvas>();
   canvas->setMode(engine::Canvas::Mode::Camera);
@@ -28,7 +33,8 @@ CanvasViewLayer::CanvasViewLayer(std::unique_ptr<IViewCamera> camera, IView* vie
 }
 void CanvasViewLayer::UpdateInput() {
   if (root_)
-    for (auto* raycaster : root_->getAllBelow<engine::PointerRaycaster>(true)) raycaster->setEnabled(inputEnabled_ && inputController_.InputEnabled());
+    for (auto* raycaster : root_->getAllBelow<engine::PointerRaycaster>(true))
+      raycaster->setEnabled(inputEnabled_ && inputController_.InputEnabled());
 }
 Step CanvasViewLayer::AnimateIn() {
   if (animation_) co_yield animation_->AnimateIn(view_);
@@ -43,7 +49,9 @@ void CanvasViewLayer::Destroy() {
 
 std::unique_ptr<IViewLayer> CanvasViewLayerCreator::TryCreateFromSupportedView(IView* view) {
   if (!view->gameObject()->get<engine::Canvas>()) return nullptr;
-  return std::make_unique<CanvasViewLayer>(std::make_unique<CanvasViewCamera>(orthographicSize_, viewDistance_, parent_), view, animation_, input_);
+  return std::make_unique<CanvasViewLayer>(
+      std::make_unique<CanvasViewCamera>(orthographicSize_, viewDistance_, parent_), view, animation_,
+      input_);
 }
 
 void MakeEventSystem() {

@@ -48,7 +48,8 @@ class CanvasViewCamera final : public IViewCamera {
 
 class CanvasViewLayer final : public IViewLayer {
  public:
-  CanvasViewLayer(std::unique_ptr<IViewCamera> camera, IView* view, ICanvasViewAnimation* animation, IInputController& inputController);
+  CanvasViewLayer(std::unique_ptr<IViewCamera> camera, IView* view, ICanvasViewAnimation* animation,
+                  IInputController& inputController);
   IViewCamera* Camera() const override { return camera_.get(); }
   IView* View() const override { return view_; }
   bool InputEnabled() const override { return inputEnabled_; }
@@ -75,8 +76,13 @@ class CanvasViewLayer final : public IViewLayer {
 
 class CanvasViewLayerCreator final : public IViewLayerCreator {
  public:
-  CanvasViewLayerCreator(float orthographicSize, float viewDistance, Place* parentTransform, ICanvasViewAnimation* animation, IInputController& input)
-      : orthographicSize_(orthographicSize), viewDistance_(viewDistance), parent_(parentTransform), animation_(animation), input_(input) {}
+  CanvasViewLayerCreator(float orthographicSize, float viewDistance, Place* parentTransform,
+                         ICanvasViewAnimation* animation, IInputController& input)
+      : orthographicSize_(orthographicSize),
+        viewDistance_(viewDistance),
+        parent_(parentTransform),
+        animation_(animation),
+        input_(input) {}
   std::unique_ptr<IViewLayer> TryCreateFromSupportedView(IView* view) override;
 
  private:

@@ -30,13 +30,16 @@ Step AnimateCurve(Context context, float duration, Curve curve, std::function<vo
 void GameObjectAnimationLogicRegistry::RegisterLogic(std::unique_ptr<IGameObjectAnimationLogic> logic) {
   const std::type_info& type = logic->AnimationType();
   if (!animationLogicByType_.emplace(type, std::move(logic)).second)
-    throw engine::Error(fmt::format("Animation logic is already registered for action type {}.", engine::shortTypeName(type)));
+    throw engine::Error(fmt::format("Animation logic is already registered for action type {}.",
+                                    engine::shortTypeName(type)));
 }
-IGameObjectAnimationLogic& GameObjectAnimationLogicRegistry::GetLogicForAnimation(const GameObjectAnimation& animation) {
+IGameObjectAnimationLogic& GameObjectAnimationLogicRegistry::GetLogicForAnimation(
+    const GameObjectAnimation& animation) {
   auto found = animationLogicByType_.find(typeid(animation));
   if (found == animationLogicByType_.end())
-    throw engine::Error(fmt::format("No animator logic is registered for animation type {}. Did you forget to register it at boot?",
-                                    engine::shortTypeName(typeid(animation))));
+    throw engine::Error(fmt::format(
+        "No animator logic is registered for animation type {}. Did you forget to register it at boot?",
+        engine::shortTypeName(typeid(animation))));
   return *found->second;
 }
 
@@ -52,7 +55,8 @@ void GameObjectAnimationPlayer::Play(Object* gameObject, GameObjectAnimation* an
 }
 Step GameObjectAnimationPlayer::PlayLoop(Ref<Object> target, Ref<GameObjectAnimation> animation) {
   if (animation && target)
-    co_yield registry_.GetLogicForAnimation(*animation).Animate(std::make_shared<GameObjectAnimationContext>(target.get(), delta_), animation.get());
+    co_yield registry_.GetLogicForAnimation(*animation)
+        .Animate(std::make_shared<GameObjectAnimationContext>(target.get(), delta_), animation.get());
 }
 void GameObjectAnimationPlayer::Stop(Object* gameObject) {
   auto entry = std::ranges::find_if(running_, [&](const Running& r) { return r.target.get() == gameObject; });
@@ -67,11 +71,15 @@ void GameObjectAnimationPlayer::Clear() {
 }
 void GameObjectAnimationPlayer::Step() {
   for (std::size_t i = 0; i < running_.size(); ++i)
-    for (std::size_t k = 0; k < running_[i].fibers.size(); ++k) std::shared_ptr(running_[i].fibers[k])->Step();
-  std::erase_if(running_, [](const Running& r) { return !r.target && std::ranges::all_of(r.fibers, &Fiber::IsTerminated); });
+    for (std::size_t k = 0; k < running_[i].fibers.size(); ++k)
+      std::shared_ptr(running_[i].fibers[k])->Step();
+  std::erase_if(running_, [](const Running& r) {
+    return !r.target && std::ranges::all_of(r.fibers, &Fiber::IsTerminated);
+  });
 }
 bool GameObjectAnimationPlayer::AnyRunning() const {
-  return std::ranges::any_of(running_, [](const Running& r) { return !std::ranges::all_of(r.fibers, &Fiber::IsTerminated); });
+  return std::ranges::any_of(
+      running_, [](const Running& r) { return !std::ranges::all_of(r.fibers, &Fiber::IsTerminated); });
 }
 
 void AutonomousAnimationPlayer::Play(Object* gameObject, GameObjectAnimation* animation) {
@@ -94,7 +102,8 @@ GameObjectAnimationsSystem GameObjectAnimationsSystemBuilder::Build() {
    public:
     explicit Factory(IGameObjectAnimationLogicRegistry& registry) : registry_(registry) {}
     std::unique_ptr<IGameObjectAnimationPlayer> CreatePlayer() override {
-      return std::make_unique<GameObjectAnimationPlayer>(registry_, [] { return engine::environment().delta; });
+      return std::make_unique<GameObjectAnimationPlayer>(registry_,
+                                                         [] { return engine::environment().delta; });
     }
 
    private:

@@ -42,7 +42,8 @@ class GameObjectAnimator final : public Component, public IGameObjectAnimator {
 class GameObjectAnimationContext {
  public:
   static constexpr float longestStep = 0.05f;  // a hitch does not skip an animation
-  GameObjectAnimationContext(Object* target, std::function<float()> deltaTimeFunction) : target_(target), delta_(std::move(deltaTimeFunction)) {}
+  GameObjectAnimationContext(Object* target, std::function<float()> deltaTimeFunction)
+      : target_(target), delta_(std::move(deltaTimeFunction)) {}
   Object* Target() const { return target_.get(); }  // none once it is destroyed
   float DeltaTime() const { return std::min(delta_(), longestStep); }
 
@@ -61,7 +62,8 @@ class IGameObjectAnimationLogic {
 };
 
 // Calls `lerpFunc` with the curve's value (without a curve: the share of time) in every step, from the first
-// moment to the very end. Without a duration the curve's length counts, without a curve a quarter of a second.
+// moment to the very end. Without a duration the curve's length counts, without a curve a quarter of a
+// second.
 Step AnimateCurve(Context context, float duration, Curve curve, std::function<void(float)> lerpFunc);
 
 template <class T>
@@ -96,7 +98,8 @@ class GameObjectAnimationLogicRegistry final : public IGameObjectAnimationLogicR
 class IGameObjectAnimationPlayer {
  public:
   virtual ~IGameObjectAnimationPlayer() = default;
-  virtual void Play(Object* gameObject, GameObjectAnimation* animation) = 0;  // beside what already runs there
+  virtual void Play(Object* gameObject,
+                    GameObjectAnimation* animation) = 0;  // beside what already runs there
   virtual void Stop(Object* gameObject) = 0;
   virtual void Clear() = 0;
   virtual void Step() = 0;
@@ -105,7 +108,8 @@ class IGameObjectAnimationPlayer {
 // Its owner steps it.
 class GameObjectAnimationPlayer final : public IGameObjectAnimationPlayer {
  public:
-  GameObjectAnimationPlayer(IGameObjectAnimationLogicRegistry& logicRegistry, std::function<float()> deltaTimeFunction)
+  GameObjectAnimationPlayer(IGameObjectAnimationLogicRegistry& logicRegistry,
+                            std::function<float()> deltaTimeFunction)
       : registry_(logicRegistry), delta_(std::move(deltaTimeFunction)) {}
   ~GameObjectAnimationPlayer() override { Clear(); }
   void Play(Object* gameObject, GameObjectAnimation* animation) override;

@@ -13,7 +13,8 @@ TYPE(TouchAnimator, engine::attributes::needs<LifecycleBroadcaster>())
 
 Step CanvasViewAnimation::Animate(IView* view, Choice choice, Step (IViewAnimation::*written)()) {
   std::vector<Step> all{Play(Ref<Object>(view->gameObject()), choice)};
-  for (auto* animation : view->gameObject()->getAllBelow<IViewAnimation>()) all.push_back((animation->*written)());
+  for (auto* animation : view->gameObject()->getAllBelow<IViewAnimation>())
+    all.push_back((animation->*written)());
   if (all.size() == 1) return all.front();  // without anything to play it costs no frame
   return FiberHelper::RunParallel(std::move(all));
 }
@@ -23,16 +24,19 @@ Step CanvasViewAnimation::Play(Ref<Object> root, Choice choice) {
   if (!root) co_return;
   auto player = players_.CreatePlayer();
   for (auto* part : root->getAllBelow<ViewAnimator>())
-    if (GameObjectAnimator* animator = (part->*choice).get()) player->Play(animator->Target(), animator->Animation());
+    if (GameObjectAnimator* animator = (part->*choice).get())
+      player->Play(animator->Target(), animator->Animation());
   while (player->AnyRunning()) {
     player->Step();
     co_yield nullptr;
   }
 }
 
-// --- focus ----------------------------------------------------------------------------------------------------
+// --- focus
+// ----------------------------------------------------------------------------------------------------
 
-ViewFocusAnimatorController::ViewFocusAnimatorController(IViewStack& viewStack, IViewStackEvents& events, IGameObjectAnimationPlayer& animationPlayer)
+ViewFocusAnimatorController::ViewFocusAnimatorController(IViewStack& viewStack, IViewStackEvents& events,
+                                                         IGameObjectAnimationPlayer& animationPlayer)
     : viewStack_(viewStack), player_(animationPlayer) {
   pushed_ = events.ViewWillShow.add([this](IView* view) { Pushed(view); });
   popped_ = events.ViewWillHide.add([this](IView* view) { Popped(view); });
@@ -48,7 +52,9 @@ void ViewFocusAnimatorController::Pushed(IView* view) {
 void ViewFocusAnimatorController::Popped(IView* view) {
   if (std::exchange(disableNextPop_, false) || view->gameObject()->get<SupressViewFocusAnimations>()) return;
   IView* below = ViewBelow(view);
-  if (!below || (viewStack_.TopView() != view && below->gameObject()->getBelow<ViewFocusAnimationsOnlyWhenTopView>())) return;
+  if (!below ||
+      (viewStack_.TopView() != view && below->gameObject()->getBelow<ViewFocusAnimationsOnlyWhenTopView>()))
+    return;
   Stop(below, &ViewFocusAnimator::Exit);
   Play(below, &ViewFocusAnimator::Enter);
 }
@@ -64,7 +70,8 @@ IView* ViewFocusAnimatorController::ViewBelow(const IView* view) const {
 }
 void ViewFocusAnimatorController::Play(IView* view, Choice choice) {
   for (auto* part : view->gameObject()->getAllBelow<ViewFocusAnimator>())
-    if (GameObjectAnimator* animator = (part->*choice).get()) player_.Play(animator->Target(), animator->Animation());
+    if (GameObjectAnimator* animator = (part->*choice).get())
+      player_.Play(animator->Target(), animator->Animation());
 }
 void ViewFocusAnimatorController::Stop(IView* view, Choice choice) {
   for (auto* part : view->gameObject()->getAllBelow<ViewFocusAnimator>())

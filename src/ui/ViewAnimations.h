@@ -43,7 +43,9 @@ class EventTriggerAnimator : public Component {
   void StartAnimation(GameObjectAnimator* animator) { AnimationStarted(animator); }
   engine::Event<GameObjectAnimator*> AnimationStarted;
 };
-class TouchAnimator final : public EventTriggerAnimator, public engine::IPointerDown, public engine::IPointerUp {
+class TouchAnimator final : public EventTriggerAnimator,
+                            public engine::IPointerDown,
+                            public engine::IPointerUp {
  public:
   void fields(engine::Fields& f) override { f("downAnimator", downAnimator), f("upAnimator", upAnimator); }
   void pointerDown(engine::PointerEvent&) override {
@@ -58,8 +60,12 @@ class TouchAnimator final : public EventTriggerAnimator, public engine::IPointer
 class CanvasViewAnimation final : public ICanvasViewAnimation {
  public:
   explicit CanvasViewAnimation(IGameObjectAnimationPlayerFactory& playerFactory) : players_(playerFactory) {}
-  Step AnimateIn(IView* view) override { return Animate(view, &ViewAnimator::FadeIn, &IViewAnimation::AnimateIn); }
-  Step AnimateOut(IView* view) override { return Animate(view, &ViewAnimator::FadeOut, &IViewAnimation::AnimateOut); }
+  Step AnimateIn(IView* view) override {
+    return Animate(view, &ViewAnimator::FadeIn, &IViewAnimation::AnimateIn);
+  }
+  Step AnimateOut(IView* view) override {
+    return Animate(view, &ViewAnimator::FadeOut, &IViewAnimation::AnimateOut);
+  }
   bool IsAnimating() const { return animatingCounter_ > 0; }
 
  private:
@@ -79,7 +85,8 @@ class IViewFocusAnimatorController {
 };
 class ViewFocusAnimatorController final : public IViewFocusAnimatorController {
  public:
-  ViewFocusAnimatorController(IViewStack& viewStack, IViewStackEvents& events, IGameObjectAnimationPlayer& animationPlayer);
+  ViewFocusAnimatorController(IViewStack& viewStack, IViewStackEvents& events,
+                              IGameObjectAnimationPlayer& animationPlayer);
   void StartEnterAnimationsForView(IView* view) override { Play(view, &ViewFocusAnimator::Enter); }
   void StartExitAnimationsForView(IView* view) override { Play(view, &ViewFocusAnimator::Exit); }
   void DisableNextPushAndPop() override { disableNextPush_ = disableNextPop_ = true; }
@@ -99,9 +106,11 @@ class ViewFocusAnimatorController final : public IViewFocusAnimatorController {
 
 class EventTriggerAnimatorController final : public ComponentLifecycleHandler<EventTriggerAnimator> {
  public:
-  explicit EventTriggerAnimatorController(IGameObjectAnimationPlayer& player) : ComponentLifecycleHandler(InitializationTiming::Creation), player_(player) {}
+  explicit EventTriggerAnimatorController(IGameObjectAnimationPlayer& player)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), player_(player) {}
   void InitializeComponent(EventTriggerAnimator* component) override {
-    component->AnimationStarted.add([this](GameObjectAnimator* animator) { player_.Play(animator->Target(), animator->Animation()); });
+    component->AnimationStarted.add(
+        [this](GameObjectAnimator* animator) { player_.Play(animator->Target(), animator->Animation()); });
   }
 
  private:
@@ -115,7 +124,8 @@ class IViewAnimationQuerying {
 };
 class ViewAnimationQuerying final : public IViewAnimationQuerying {
  public:
-  ViewAnimationQuerying(const IGameObjectAnimationPlayer& focusPlayer, const CanvasViewAnimation& animation) : focus_(focusPlayer), animation_(animation) {}
+  ViewAnimationQuerying(const IGameObjectAnimationPlayer& focusPlayer, const CanvasViewAnimation& animation)
+      : focus_(focusPlayer), animation_(animation) {}
   bool AreAnimationsRunning() const override { return animation_.IsAnimating() || focus_.AnyRunning(); }
 
  private:

@@ -28,12 +28,14 @@ void CameraDepthSorter::Sort(const ViewLayers& layers) {
     if (layers[i]->BlocksInput()) topBlocking = static_cast<std::ptrdiff_t>(i);
   }
   for (std::size_t i = 0; i < layers.size(); ++i)
-    layers[i]->SetInputEnabled(static_cast<std::ptrdiff_t>(i) >= topBlocking || layers[i]->View()->gameObject()->get<ViewInputAlwaysActive>());
+    layers[i]->SetInputEnabled(static_cast<std::ptrdiff_t>(i) >= topBlocking ||
+                               layers[i]->View()->gameObject()->get<ViewInputAlwaysActive>());
 }
 
 void BaseViewCameraCollection::Add(BaseViewCamera* camera) {
   cameras_.push_back(camera);
-  std::stable_sort(cameras_.begin(), cameras_.end(), [](auto* a, auto* b) { return a->Camera()->depth < b->Camera()->depth; });
+  std::stable_sort(cameras_.begin(), cameras_.end(),
+                   [](auto* a, auto* b) { return a->Camera()->depth < b->Camera()->depth; });
   Update();
 }
 void BaseViewCameraCollection::Remove(BaseViewCamera* camera) {
@@ -47,7 +49,8 @@ void BaseViewCameraCollection::Update() {
   TopCameraChanged(before, top);
 }
 
-CameraStackUpdater::CameraStackUpdater(IViewStack& viewStack, IViewStackEvents& events, IBaseViewCameraCollection& collection)
+CameraStackUpdater::CameraStackUpdater(IViewStack& viewStack, IViewStackEvents& events,
+                                       IBaseViewCameraCollection& collection)
     : viewStack_(viewStack), collection_(collection) {
   stackChanged_ = events.StackChanged.add([this](IViewStack& stack) {
     if (&stack == &viewStack_) Organize();

@@ -25,7 +25,8 @@ struct ViewEngineLayers {
 // Gives each view its slice of space, its engine layer and its input.
 class CameraDepthSorter final : public IViewLayerSorter {
  public:
-  CameraDepthSorter(engine::Vec3 origin, std::int32_t startSortingOrder) : origin_(origin), start_(startSortingOrder) {}
+  CameraDepthSorter(engine::Vec3 origin, std::int32_t startSortingOrder)
+      : origin_(origin), start_(startSortingOrder) {}
   void Sort(const ViewLayers& layers) override;
 
  private:

@@ -16,7 +16,8 @@ ViewFrameworkSystem ViewFrameworkSystemBuilder::Build() {
   s.viewPresentation = std::make_unique<ViewPresentation>(*s.baseViewStack);
   s.baseViewCameraCollection = std::make_unique<BaseViewCameraCollection>();
   s.cameraController = std::make_unique<BaseViewCameraController>(*s.baseViewCameraCollection);
-  s.cameraStackUpdater = std::make_unique<CameraStackUpdater>(*s.baseViewStack, *s.viewStackEvents, *s.baseViewCameraCollection);
+  s.cameraStackUpdater =
+      std::make_unique<CameraStackUpdater>(*s.baseViewStack, *s.viewStackEvents, *s.baseViewCameraCollection);
   ViewFrameworkDebug::InjectDependencies(*s.viewStackEvents);
   return s;
 }
@@ -27,14 +28,18 @@ namespace QuellarModules::CanvasViews {
 
 BUILDER(CanvasViewsSystem)
 
-CanvasViewsSystem CanvasViewsSystem::Build(IViewStack* stack, IViewStackEvents* events, IViewLayerFactory* layers, IGameObjectAnimationPlayerFactory* players) {
+CanvasViewsSystem CanvasViewsSystem::Build(IViewStack* stack, IViewStackEvents* events,
+                                           IViewLayerFactory* layers,
+                                           IGameObjectAnimationPlayerFactory* players) {
   CanvasViewsSystem s;
   auto autonomous = [&]() -> IGameObjectAnimationPlayer& {
-    return *s.players.emplace_back(std::make_unique<GameObjectAnimations::AutonomousAnimationPlayer>(players->CreatePlayer()));
+    return *s.players.emplace_back(
+        std::make_unique<GameObjectAnimations::AutonomousAnimationPlayer>(players->CreatePlayer()));
   };
   s.inputController = std::make_unique<InputController>();
   s.canvasViewAnimation = std::make_unique<CanvasViewAnimation>(*players);
-  s.layerCreator = std::make_unique<CanvasViewLayerCreator>(16.0f, 60.0f, nullptr, s.canvasViewAnimation.get(), *s.inputController);
+  s.layerCreator = std::make_unique<CanvasViewLayerCreator>(16.0f, 60.0f, nullptr,
+                                                            s.canvasViewAnimation.get(), *s.inputController);
   layers->RegisterCreator(s.layerCreator.get());
   s.eventTriggerAnimators = std::make_unique<EventTriggerAnimatorController>(autonomous());
   IGameObjectAnimationPlayer& focus = autonomous();

@@ -35,7 +35,8 @@ struct CanvasViewsSystem {
   std::unique_ptr<IWidgetStackFactory> widgetStackFactory;
   std::unique_ptr<IViewStackWidgetController> viewStackWidgetController;
   std::unique_ptr<IViewAnimationQuerying> viewAnimationQuerying;
-  static CanvasViewsSystem Build(IViewStack* baseViewStack, IViewStackEvents* viewStackEvents, IViewLayerFactory* viewLayerFactory,
+  static CanvasViewsSystem Build(IViewStack* baseViewStack, IViewStackEvents* viewStackEvents,
+                                 IViewLayerFactory* viewLayerFactory,
                                  IGameObjectAnimationPlayerFactory* animationPlayerFactory);
 };
 

@@ -29,7 +29,9 @@ Step ViewPresentation::Request(IView* view, Step request) {
   std::shared_ptr<Fiber> own;
   for (const auto& [known, fiber] : animatingViews_)
     if (known == view) own = fiber;
-  co_yield Fiber::OnExit{[this, fiber = own.get()] { std::erase_if(animatingViews_, [fiber](const auto& entry) { return entry.second.get() == fiber; }); }};
+  co_yield Fiber::OnExit{[this, fiber = own.get()] {
+    std::erase_if(animatingViews_, [fiber](const auto& entry) { return entry.second.get() == fiber; });
+  }};
   own.reset();
   co_yield std::move(request);
 }
@@ -48,7 +50,8 @@ Step ViewPresentation::WaitForAnimatingViews() {
   while (!animatingViews_.empty()) co_yield nullptr;
 }
 
-// --- diagnostics --------------------------------------------------------------------------------------------
+// --- diagnostics
+// --------------------------------------------------------------------------------------------
 
 void ViewFrameworkDebug::InjectDependencies(IViewStackEvents& events) {
   events.ViewDidHide.add([](IView* view) { AddViewEvent(view, "ViewDidHide"); });
@@ -70,7 +73,9 @@ std::string ViewFrameworkDebug::GetViewEvents() {
   return all;
 }
 namespace {
-void forgetViewEvents() { ViewFrameworkDebug::Reset(); }
+void forgetViewEvents() {
+  ViewFrameworkDebug::Reset();
+}
 }  // namespace
 LOAD_HOOK(Reset, 0, forgetViewEvents)
 

@@ -16,7 +16,8 @@ ViewLayers::const_iterator ViewStack::Find(const IView* view) const {
 
 IViewLayer* ViewStack::Add(IView* view, bool atBottom) {
   if (Find(view) != layers_.end())
-    throw engine::ArgumentError(fmt::format("View '{}' has already been added to view stack", engine::shortTypeName(typeid(*view))));
+    throw engine::ArgumentError(
+        fmt::format("View '{}' has already been added to view stack", engine::shortTypeName(typeid(*view))));
   auto layer = factory_.CreateLayerFromView(view);
   IViewLayer* added = layer.get();
   layers_.insert(atBottom ? layers_.begin() : layers_.end(), std::move(layer));
@@ -32,7 +33,8 @@ Step ViewStack::PushView(IView* view, bool animate) {
   IView* before = TopView();
   IViewLayer* layer = Add(view, false);
   events_.ViewWillShow(view);
-  if (before && !dynamic_cast<IOverlayView*>(view) && dynamic_cast<IOverlayView*>(before)) MoveViewToTop(before);
+  if (before && !dynamic_cast<IOverlayView*>(view) && dynamic_cast<IOverlayView*>(before))
+    MoveViewToTop(before);
   if (animate) co_yield layer->AnimateIn();
   events_.ViewDidShow(view);
 }
@@ -46,9 +48,10 @@ Step ViewStack::InsertViewAtBottom(IView* view, bool animate) {
 Step ViewStack::PopView(IView* view, bool animate) {
   auto at = Find(view);
   if (at == layers_.end())
-    throw engine::ArgumentError(fmt::format("View '{}' cannot be popped, as it doesn't exist in view stack", engine::shortTypeName(typeid(*view))));
+    throw engine::ArgumentError(fmt::format("View '{}' cannot be popped, as it doesn't exist in view stack",
+                                            engine::shortTypeName(typeid(*view))));
   events_.ViewWillHide(view);
-  if (animate) co_yield(*at)->AnimateOut();
+  if (animate) co_yield (*at)->AnimateOut();
   events_.ViewDidHide(view);
   at = Find(view);
   if (at == layers_.end()) co_return;  // popped twice at once
@@ -89,7 +92,8 @@ IViewLayer* ViewStack::TryGetLayerFromView(const IView* view) const {
 std::unique_ptr<IViewLayer> ViewLayerFactory::CreateLayerFromView(IView* view) {
   for (IViewLayerCreator* creator : creators_)
     if (auto layer = creator->TryCreateFromSupportedView(view)) return layer;
-  throw engine::ArgumentError("Cannot create layer from view " + view->gameObject()->name() + ". No creator supports that object hierarchy.");
+  throw engine::ArgumentError("Cannot create layer from view " + view->gameObject()->name() +
+                              ". No creator supports that object hierarchy.");
 }
 
 // The old view is gone before the new one comes: its disappearance is run through at once.

@@ -58,7 +58,8 @@ using ViewLayers = std::vector<std::unique_ptr<IViewLayer>>;  // bottom first
 
 class IViewLayerCreator {
  public:
-  virtual std::unique_ptr<IViewLayer> TryCreateFromSupportedView(IView* view) = 0;  // none when it does not know such views
+  virtual std::unique_ptr<IViewLayer> TryCreateFromSupportedView(
+      IView* view) = 0;  // none when it does not know such views
 
  protected:
   ~IViewLayerCreator() = default;
@@ -124,7 +125,9 @@ class ViewStack final : public IViewStack {
   IViewLayer* TryGetLayerFromView(const IView* view) const override;
   IView* TopView() const override { return layers_.empty() ? nullptr : layers_.back()->View(); }
   std::int32_t Count() const override { return static_cast<std::int32_t>(layers_.size()); }
-  IViewLayer* GetLayerAt(std::int32_t index) const override { return layers_.at(static_cast<std::size_t>(index)).get(); }
+  IViewLayer* GetLayerAt(std::int32_t index) const override {
+    return layers_.at(static_cast<std::size_t>(index)).get();
+  }
   void MoveViewToTop(IView* view) override;
 
  private:
@@ -153,8 +156,11 @@ class IViewStackFactory {
 };
 class ViewStackFactory final : public IViewStackFactory {
  public:
-  ViewStackFactory(IViewLayerFactory& factory, IViewLayerSorter& sorter, IViewStackEvents& events) : factory_(factory), sorter_(sorter), events_(events) {}
-  std::unique_ptr<IViewStack> Create() override { return std::make_unique<ViewStack>(factory_, sorter_, events_); }
+  ViewStackFactory(IViewLayerFactory& factory, IViewLayerSorter& sorter, IViewStackEvents& events)
+      : factory_(factory), sorter_(sorter), events_(events) {}
+  std::unique_ptr<IViewStack> Create() override {
+    return std::make_unique<ViewStack>(factory_, sorter_, events_);
+  }
 
  private:
   IViewLayerFactory& factory_;

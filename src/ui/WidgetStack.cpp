@@ -13,7 +13,8 @@ namespace {
 // Drawn by the outer view's camera.
 class WidgetViewLayer final : public IViewLayer {
  public:
-  WidgetViewLayer(IViewLayer& outer, IView* view, ICanvasViewAnimation& animation) : outer_(outer), view_(view), animation_(animation) {}
+  WidgetViewLayer(IViewLayer& outer, IView* view, ICanvasViewAnimation& animation)
+      : outer_(outer), view_(view), animation_(animation) {}
   IViewCamera* Camera() const override { return outer_.Camera(); }
   IView* View() const override { return view_; }
   bool InputEnabled() const override { return outer_.InputEnabled(); }
@@ -32,8 +33,11 @@ class WidgetViewLayer final : public IViewLayer {
 
 class WidgetLayerFactory final : public IViewLayerFactory {
  public:
-  WidgetLayerFactory(IViewStack& stack, IView* parentView, ICanvasViewAnimation& animation) : stack_(stack), parent_(parentView), animation_(animation) {}
-  void RegisterCreator(IViewLayerCreator*) override { throw engine::Error("A widget stack takes no creators"); }
+  WidgetLayerFactory(IViewStack& stack, IView* parentView, ICanvasViewAnimation& animation)
+      : stack_(stack), parent_(parentView), animation_(animation) {}
+  void RegisterCreator(IViewLayerCreator*) override {
+    throw engine::Error("A widget stack takes no creators");
+  }
   std::unique_ptr<IViewLayer> CreateLayerFromView(IView* view) override {
     IViewLayer* outer = stack_.TryGetLayerFromView(parent_);
     if (!outer) throw engine::Error("Cannot find outer view layer from view");
@@ -71,13 +75,18 @@ class WidgetLayerSorter final : public IViewLayerSorter {
 // An ordinary stack with everything it stands on.
 class WidgetStack final : public IViewStack {
  public:
-  WidgetStack(IViewStack& global, IView* outer, RectPlace* parent, ICanvasViewAnimation& animation) : layers_(global, outer, animation), sorter_(parent) {}
+  WidgetStack(IViewStack& global, IView* outer, RectPlace* parent, ICanvasViewAnimation& animation)
+      : layers_(global, outer, animation), sorter_(parent) {}
   Step PushView(IView* view, bool animate) override { return stack_.PushView(view, animate); }
   Step PopView(IView* view, bool animate) override { return stack_.PopView(view, animate); }
-  Step InsertViewAtBottom(IView* view, bool animate) override { return stack_.InsertViewAtBottom(view, animate); }
+  Step InsertViewAtBottom(IView* view, bool animate) override {
+    return stack_.InsertViewAtBottom(view, animate);
+  }
   std::vector<IView*> Views() const override { return stack_.Views(); }
   std::vector<IView*> ViewsFromTop() const override { return stack_.ViewsFromTop(); }
-  IViewLayer* TryGetLayerFromView(const IView* view) const override { return stack_.TryGetLayerFromView(view); }
+  IViewLayer* TryGetLayerFromView(const IView* view) const override {
+    return stack_.TryGetLayerFromView(view);
+  }
   IView* TopView() const override { return stack_.TopView(); }
   std::int32_t Count() const override { return stack_.Count(); }
   IViewLayer* GetLayerAt(std::int32_t index) const override { return stack_.GetLayerAt(index); }

@@ -14,7 +14,8 @@ class IWidgetStackFactory {
 };
 class WidgetStackFactory final : public IWidgetStackFactory {
  public:
-  WidgetStackFactory(IViewStack& globalViewStack, ICanvasViewAnimation& canvasViewAnimation) : stack_(globalViewStack), animation_(canvasViewAnimation) {}
+  WidgetStackFactory(IViewStack& globalViewStack, ICanvasViewAnimation& canvasViewAnimation)
+      : stack_(globalViewStack), animation_(canvasViewAnimation) {}
   std::unique_ptr<IViewStack> CreateFromRectTransform(RectPlace* parent) override;
 
  private:
@@ -32,10 +33,14 @@ class IViewStackWidgetController {
   virtual ~IViewStackWidgetController() = default;
   virtual bool TryGetViewStack(const ViewStackWidget* widget, IViewStack*& viewStack) const = 0;
 };
-class ViewStackWidgetController final : public ComponentLifecycleHandler<ViewStackWidget>, public IViewStackWidgetController {
+class ViewStackWidgetController final : public ComponentLifecycleHandler<ViewStackWidget>,
+                                        public IViewStackWidgetController {
  public:
-  explicit ViewStackWidgetController(IWidgetStackFactory& factory) : ComponentLifecycleHandler(InitializationTiming::Creation), factory_(factory) {}
-  void InitializeComponent(ViewStackWidget* widget) override { stacks_.try_emplace(widget, factory_.CreateFromRectTransform(widget->ViewLocation.get())); }
+  explicit ViewStackWidgetController(IWidgetStackFactory& factory)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), factory_(factory) {}
+  void InitializeComponent(ViewStackWidget* widget) override {
+    stacks_.try_emplace(widget, factory_.CreateFromRectTransform(widget->ViewLocation.get()));
+  }
   void TeardownComponent(ViewStackWidget* widget) override { stacks_.erase(widget); }
   bool TryGetViewStack(const ViewStackWidget* widget, IViewStack*& viewStack) const override {
     auto found = stacks_.find(widget);

@@ -19,8 +19,12 @@ void* operator new(std::size_t size) {
   if (void* memory = std::malloc(size ? size : 1)) return memory;
   throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept {
+  std::free(memory);
+}
+void operator delete(void* memory, std::size_t) noexcept {
+  std::free(memory);
+}
 
 namespace {
 
@@ -63,7 +67,8 @@ void QuietTick(benchmark::State& state) {
   for (int i = 0; i < 600; ++i) stage.Tick();
   std::int64_t before = allocations;
   for (auto _ : state) stage.Tick();
-  state.counters["allocations"] = benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
+  state.counters["allocations"] =
+      benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(QuietTick);
 
@@ -94,7 +99,8 @@ void WholeLevel(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations());
   using benchmark::Counter;
   state.counters["ticks"] = static_cast<double>(played.ticks);
-  state.counters["per tick"] = Counter(static_cast<double>(state.iterations()) * played.ticks, Counter::kIsRate | Counter::kInvert);
+  state.counters["per tick"] =
+      Counter(static_cast<double>(state.iterations()) * played.ticks, Counter::kIsRate | Counter::kInvert);
   state.counters["allocations"] = Counter(static_cast<double>(allocations - before), Counter::kAvgIterations);
 }
 BENCHMARK(WholeLevel)->Unit(benchmark::kMillisecond);

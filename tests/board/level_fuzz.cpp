@@ -5,8 +5,8 @@
 #include "support/DocumentMutator.h"
 
 std::string startingDocument(unsigned random) {
-  return engine::resources::readFile(
-      fmt::format("assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
+  return engine::resources::readFile(fmt::format(
+      "assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
 }
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {

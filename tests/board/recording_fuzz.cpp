@@ -8,8 +8,8 @@
 using namespace DunmereGameBoard;
 
 std::string startingDocument(unsigned random) {
-  std::string level = engine::resources::readFile(
-      fmt::format("assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
+  std::string level = engine::resources::readFile(fmt::format(
+      "assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
   return fmt::format(
       R"({{"s":1,"fts":0.0167,"ln":"a","ts":[{{"ti":2,"ad":{{"_type_":"RecInput","sw":{{"from":{{"x":1,"y":1}},"to":{{"x":2,"y":1}}}}}}}},)"
       R"({{"ti":9,"ad":{{"_type_":"RecPiece","pc":"b","crd":{{"x":3,"y":3}}}}}},{{"ti":20,"ad":{{"_type_":"RecInput","sw":{{"from":{{"x":3,"y":3}},"to":{{"x":3,"y":3}}}}}}}}],"ld":{}}})",
@@ -27,7 +27,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   float step = engine::environment().fixedStep;
   try {
     auto recording = LevelRecordingParser::TryParseRecording({reinterpret_cast<const char*>(data), size});
-    if (!recording || !recording->LevelData || recording->LevelData->Board.Width * recording->LevelData->Board.Height > 400) return 0;
+    if (!recording || !recording->LevelData ||
+        recording->LevelData->Board.Width * recording->LevelData->Board.Height > 400)
+      return 0;
     MovesTracker moves(9);
     auto board = CollectGoalGameBoardFactory().CreateGameBoard(recording->Seed, *recording->LevelData, moves);
     board->LoadBoard(recording->LevelData);

@@ -91,8 +91,11 @@ TEST(PowerPieces, StrikeTheirCells) {
       {"v", rows("....*....\n", 9)},
       {"h", rows(none, 4) + row + rows(none, 4)},
       {"b", rows(none, 2) + rows("..*****..\n", 5) + rows(none, 2)},
-      {"vv", cross}, {"vh", cross}, {"hh", cross},
-      {"vb", thick}, {"bh", thick},
+      {"vv", cross},
+      {"vh", cross},
+      {"hh", cross},
+      {"vb", thick},
+      {"bh", thick},
       {"bb", rows(".********\n", 9)},
       {"mm", rows(row, 9)},
   };
@@ -121,7 +124,8 @@ TEST(PowerPieces, SeekersFlyToTheGoal) {
     for (int at : {0, 8, 80, 88}) board[static_cast<std::size_t>(at)] = 'R';
     TextBoard b(board, {.goals = R"({"id":"n","pg":9,"c":1})"});
     int red = 0;
-    b.board->Pieces.PieceCollectedForGoal.add([&](Piece* p) { red += ColorableState::TryGetColour(p) == MatchColors::Red; });
+    b.board->Pieces.PieceCollectedForGoal.add(
+        [&](Piece* p) { red += ColorableState::TryGetColour(p) == MatchColors::Red; });
     c.pair[1] ? (void)b.Swap({4, 4}, {5, 4}) : b.Tap({4, 4});
     EXPECT_TRUE(b.Settle()) << c.pair;
     EXPECT_EQ(red, c.goals) << c.pair;
@@ -148,14 +152,17 @@ TEST(PowerPieces, MagicTakesAllOfOneColour) {
     for (char colour : {'B', 'Y', 'P'})
       if (before[colour] > before[most]) most = colour;
     long made = 0, struckOfColour = 0;
-    b.board->Pieces.PieceAdded.add([&](Piece* p) { made += std::string_view(c.made).find(p->Definition().id) != std::string_view::npos; });
+    b.board->Pieces.PieceAdded.add([&](Piece* p) {
+      made += std::string_view(c.made).find(p->Definition().id) != std::string_view::npos;
+    });
     b.board->Pieces.PieceCollectedForGoal.add([&](Piece* p) {
-      struckOfColour += ColorableState::TryGetColour(p) == static_cast<MatchColors>(1 << std::string_view("RGBYP").find(most)) && p->Definition().id == "n";
+      struckOfColour += ColorableState::TryGetColour(p) ==
+                            static_cast<MatchColors>(1 << std::string_view("RGBYP").find(most)) &&
+                        p->Definition().id == "n";
     });
     c.pair[1] ? (void)b.Swap({4, 4}, {5, 4}) : b.Tap({4, 4});
-    b.Step(100);  // the strike, or the last swap
-    if (*c.made)
-      EXPECT_EQ(made, before[most] + 1) << c.pair;  // and one where the two met
+    b.Step(100);                                               // the strike, or the last swap
+    if (*c.made) EXPECT_EQ(made, before[most] + 1) << c.pair;  // and one where the two met
     EXPECT_GE(struckOfColour, before[most]) << c.pair;
     EXPECT_TRUE(b.Settle()) << c.pair;
     EXPECT_EQ(b.Faults(), "") << c.pair;

@@ -34,7 +34,8 @@ struct ScrollingBoard {
       for (int i = 0; i < 3; ++i) {
         SpawnerEntry& entry = spawner.Entries.emplace_back();
         entry.PieceId = "n";
-        entry.PieceStates.push_back(std::make_shared<ColorableState>(static_cast<MatchColors>(1 << (x + i) % 3)));
+        entry.PieceStates.push_back(
+            std::make_shared<ColorableState>(static_cast<MatchColors>(1 << (x + i) % 3)));
       }
     }
     document->SetData(spawning);

@@ -97,7 +97,13 @@ TEST_F(AppTest, OneStepAFrameAtTheScreensPaceElseAsManyAsAreOwed) {
   auto* w = Object::create("w")->add<Watcher>();
   double before = environment().now;
   for (double elapsed : {1 / 59.0, 1 / 61.0, 0.1, 0.004, 0.004, 10.0}) app.frame(elapsed);
-  EXPECT_EQ(w->story, "sf" "sf" "ssssssf" "f" "f" + std::string(15, 's') + "f");
+  EXPECT_EQ(w->story,
+            "sf"
+            "sf"
+            "ssssssf"
+            "f"
+            "f" +
+                std::string(15, 's') + "f");
   EXPECT_NEAR(environment().now - before, 10.14, 0.01) << "nothing is lost from the clock";
   w->story.clear();
   double real = environment().real;

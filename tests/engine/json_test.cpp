@@ -8,7 +8,8 @@ namespace {
 using engine::readJson;
 
 TEST(JsonText, ReadsEveryKindOfValue) {
-  engine::Value v = readJson(R"({"a": [1, -2.5e2, true, null, "\u00e9\ud83d\udc1f\n"], "b": {"c": 9007199254740993}})", "f");
+  engine::Value v = readJson(
+      R"({"a": [1, -2.5e2, true, null, "\u00e9\ud83d\udc1f\n"], "b": {"c": 9007199254740993}})", "f");
   const engine::List& a = *v["a"].asList();
   EXPECT_EQ(a[1].number(), -250);
   EXPECT_EQ(a[4].text(), "é🐟\n");

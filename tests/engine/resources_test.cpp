@@ -65,8 +65,9 @@ class ResourcesTest : public ::testing::Test {
 };
 
 TEST_F(ResourcesTest, ReadsSettingsOfEveryKind) {
-  folder.write("resources/Shop/Set.asset.json",
-               R"({"type":"Settings","size":"Big","curve":"0=0 1=2","direction":[0,1],"note":"hi","color":"#FF0000",
+  folder.write(
+      "resources/Shop/Set.asset.json",
+      R"({"type":"Settings","size":"Big","curve":"0=0 1=2","direction":[0,1],"note":"hi","color":"#FF0000",
                    "parts":[{"type":"Wheel","spokes":5},{"type":"Nothing"}],"typo":1})");
   open();
   auto* s = resources::load<Settings>("Shop/Set");
@@ -86,11 +87,13 @@ TEST_F(ResourcesTest, ReadsSettingsOfEveryKind) {
 
 TEST_F(ResourcesTest, TemplatesReferInsideThemselvesTakeOverOthersAndCallByName) {
   folder.write("resources/Set.asset.json", R"({"type":"Settings"})");
-  folder.write("resources/Sign.template.json",
-               R"({"rect":{"size":[30,20]},"components":[{"type":"Sign","pivot":"#Arm/Hand","settings":"@Set","text":"old"}],
+  folder.write(
+      "resources/Sign.template.json",
+      R"({"rect":{"size":[30,20]},"components":[{"type":"Sign","pivot":"#Arm/Hand","settings":"@Set","text":"old"}],
                    "children":[{"name":"Arm","children":[{"name":"Hand","place":{"p":[1,2,3]}}]}]})");
-  folder.write("resources/Post.template.json",
-               R"({"name":"Post","components":[{"type":"Sign","other":"#Board","press":{"target":"#Board","method":"Count"}}],
+  folder.write(
+      "resources/Post.template.json",
+      R"({"name":"Post","components":[{"type":"Sign","other":"#Board","press":{"target":"#Board","method":"Count"}}],
                    "children":[{"template":"@Sign","name":"Board","rect":{"pos":[5,5]},
                                 "components":[{"type":"Sign","text":"new"}],
                                 "children":[{"name":"Arm","active":false}]}]})");
@@ -112,7 +115,8 @@ TEST_F(ResourcesTest, TemplatesReferInsideThemselvesTakeOverOthersAndCallByName)
 
 TEST_F(ResourcesTest, BrokenFilesGiveOneLineThatNamesThemAndNothing) {
   folder.write("resources/A.template.json", R"({"components":[{"type":"Sign", )");
-  folder.write("resources/B.template.json", R"({"components":[{"type":"Absent"},{"type":"Sign","pivot":"#Nowhere","text":7}]})");
+  folder.write("resources/B.template.json",
+               R"({"components":[{"type":"Absent"},{"type":"Sign","pivot":"#Nowhere","text":7}]})");
   folder.write("resources/C.template.json", R"({"children":[{"template":"@C"}]})");
   folder.write("resources/D.asset.json", R"({"type":"Absent"})");
   open();
@@ -133,7 +137,8 @@ TEST_F(ResourcesTest, ScenesComeAndGoByName) {
   open();
   EXPECT_TRUE(resources::loadSceneOperation("Reef")->done());
   EXPECT_EQ(Scene::current().roots("Reef").size(), 2u);
-  EXPECT_EQ(Scene::current().find("One")->get<Sign>()->pivot.get(), Scene::current().find("Two/Arm")->place());
+  EXPECT_EQ(Scene::current().find("One")->get<Sign>()->pivot.get(),
+            Scene::current().find("Two/Arm")->place());
   resources::unloadScene("Reef");
   EXPECT_FALSE(Scene::current().find("One"));
   EXPECT_NE(resources::loadSceneOperation("Nowhere")->error(), "");
@@ -143,7 +148,10 @@ TEST_F(ResourcesTest, BundlesAreFoldersOrZips) {
   const char* list = R"({"name":"levels","assets":[{"name":"Set","path":"map/set.asset.json"}],"scenes":[]})";
   folder.write("x.assetbundle/bundle.json", list);
   folder.write("x.assetbundle/map/set.asset.json", R"({"type":"Settings","untouched":9})");
-  ASSERT_EQ(std::system(("cd " + folder.path() + "/x.assetbundle && python3 -m zipfile -c ../y.assetbundle bundle.json map/").c_str()), 0);
+  ASSERT_EQ(std::system(("cd " + folder.path() +
+                         "/x.assetbundle && python3 -m zipfile -c ../y.assetbundle bundle.json map/")
+                            .c_str()),
+            0);
   for (const char* file : {"/x.assetbundle", "/y.assetbundle"}) {
     auto a = Bundle::openFile(folder.path() + file), b = Bundle::openFile(folder.path() + file);
     ASSERT_TRUE(a) << file;

@@ -71,7 +71,8 @@ TEST_F(SceneTest, ADestroyedObjectReadsAsNoneButStaysReadableUntilTheEndOfTheFra
 
 TEST_F(SceneTest, ActivityPairsItsCallbacksAndFailuresStayInTheirCallback) {
   int exceptions = 0;
-  auto token = environment().logged.add([&](LogType t, const std::string&, const std::string&) { exceptions += t == LogType::Exception; });
+  auto token = environment().logged.add(
+      [&](LogType t, const std::string&, const std::string&) { exceptions += t == LogType::Exception; });
   auto quiet = std::exchange(environment().log, nullptr);
   Object* parent = Object::create("p");
   Object* o = Object::create("o", parent->place());

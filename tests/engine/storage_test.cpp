@@ -13,7 +13,8 @@ using namespace engine;
 TEST(Storage, KeepsEveryKindOfEntryOverARestart) {
   Folder folder;
   storage::open(folder.path());
-  storage::setInt("i", -7), storage::setFloat("f", 2), storage::setText("t", "é\n"), storage::setInt("gone", 1);
+  storage::setInt("i", -7), storage::setFloat("f", 2), storage::setText("t", "é\n"),
+      storage::setInt("gone", 1);
   storage::erase("gone");
   EXPECT_TRUE(storage::saveToDisk());
   storage::open(folder.path());
@@ -43,7 +44,8 @@ TEST(Storage, IsNeverBrokenByAKill) {
     storage::open(folder.path());
     EXPECT_EQ(log.lines.size(), 0u);
     std::string text = storage::getText("a");
-    if (!text.empty()) EXPECT_EQ(text, std::string(200000, static_cast<char>('a' + storage::getInt("n") % 26)));
+    if (!text.empty())
+      EXPECT_EQ(text, std::string(200000, static_cast<char>('a' + storage::getInt("n") % 26)));
   }
 }
 

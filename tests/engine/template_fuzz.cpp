@@ -24,7 +24,8 @@ extern "C" int LLVMFuzzerInitialize(int*, char***) {
   return 0;
 }
 
-// Any text as an authored template: read as far as it can be, never a crash. A copy of it lives for some frames.
+// Any text as an authored template: read as far as it can be, never a crash. A copy of it lives for some
+// frames.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   try {
     engine::Value tree = engine::readJson({reinterpret_cast<const char*>(data), size}, "fuzz");

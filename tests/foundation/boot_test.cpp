@@ -50,7 +50,8 @@ class BootTest : public ::testing::Test {
   void start(const std::string& scene = {}) {
     engine::App::Options options;
     options.offscreen = true;
-    options.content = folder.path() + "/content", options.storage = folder.path() + "/store", options.scene = scene;
+    options.content = folder.path() + "/content", options.storage = folder.path() + "/store",
+    options.scene = scene;
     app.start(options);
     if (!log) log.emplace();  // the game has a log of its own
   }
@@ -129,7 +130,8 @@ TEST_F(BootTest, AReceivedConfigurationReplacesEveryInstanceAndIsDroppedAfterAFa
   ASSERT_TRUE(booted());
   EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 5) << "kept over a restart";
   // Values of the wrong kind cost their section alone, now and at the next start.
-  get<IConfigurationUpdateController>()->UpdateRepository(jsonDecode(R"({"Version": [], "Tide": {"h": 8, "hs": 1}})"));
+  get<IConfigurationUpdateController>()->UpdateRepository(
+      jsonDecode(R"({"Version": [], "Tide": {"h": 8, "hs": 1}})"));
   EXPECT_EQ(get<IConfigurationGetterFactory>()->GetConfiguration<TideConfig>().Get()->height, 3);
 
   restart();
@@ -152,7 +154,9 @@ TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
   ASSERT_TRUE(app.runUntil([] { return Boot::Container() != nullptr; }, 10));
   EXPECT_EQ(Boot::Container()->Resolve<PushNotifications::IPushNotification>()->GetPlayerId(), "<noname>");
   EXPECT_EQ(Boot::Container()->Resolve<IBuildProperties>()->GetBuildId(), -1);
-  EXPECT_EQ(Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(), 20);
+  EXPECT_EQ(
+      Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(),
+      20);
   app.reset();
 }
 
@@ -178,7 +182,8 @@ struct Flow final : IFiberRunnable {
 struct Flows final : Dunmere::IMainLevelFlowFactory {
   std::shared_ptr<IFiberRunnable> Create() override { return std::make_shared<Flow>(); }
 };
-struct Screens final : Dunmere::Controllers::IPresentationControllerStack, Dunmere::Controllers::IMainViewControllerFactory {
+struct Screens final : Dunmere::Controllers::IPresentationControllerStack,
+                       Dunmere::Controllers::IMainViewControllerFactory {
   using Screen = std::shared_ptr<Dunmere::Controllers::IPresentationController>;
   Screen Create() override { return nullptr; }
   Step Push(Screen) override { return tell(BootLoadingScreen::IsShowing() ? "push(loading)" : "push"); }
@@ -189,10 +194,12 @@ struct Screens final : Dunmere::Controllers::IPresentationControllerStack, Dunme
 TEST_F(BootTest, OpensTheMainScreenAndForSomebodyNewTheFirstLevel) {
   namespace DI = QuellarModules::DI;
   start("Boot");
-  const DI::Producer producers[] = {DI::detail::fromClass<Consents>("tests"), DI::detail::fromClass<FirstTime>("tests"),
-                                    DI::detail::fromClass<Flows>("tests"), DI::detail::fromClass<Screens>("tests")};
+  const DI::Producer producers[] = {
+      DI::detail::fromClass<Consents>("tests"), DI::detail::fromClass<FirstTime>("tests"),
+      DI::detail::fromClass<Flows>("tests"), DI::detail::fromClass<Screens>("tests")};
   DIContainer container({&producers[0], &producers[1], &producers[2], &producers[3]});
-  container.Resolve<Consents>(), container.Resolve<FirstTime>(), container.Resolve<Flows>(), container.Resolve<Screens>();
+  container.Resolve<Consents>(), container.Resolve<FirstTime>(), container.Resolve<Flows>(),
+      container.Resolve<Screens>();
   auto play = [&](bool first) {
     story.clear(), firstTime = first;
     Fiber fiber;
@@ -209,11 +216,12 @@ TEST_F(BootTest, OpensTheMainScreenAndForSomebodyNewTheFirstLevel) {
 TEST_F(BootTest, ConstantsAreFoundByNameAndSecretsReadFromTheirFile) {
   start("Boot");
   ASSERT_TRUE(booted());
-  using QuellarModules::Foundation::IConstantsProvider;
   using QuellarModules::Foundation::ConstantsProvider;
+  using QuellarModules::Foundation::IConstantsProvider;
   ConstantsProvider provider;
   EXPECT_THROW(provider.GetConstantValue("GAME_ID"), engine::Error);
-  const auto& type = *engine::types::find(typeid(Constants))->attribute<QuellarModules::Foundation::ConstantsType>();
+  const auto& type =
+      *engine::types::find(typeid(Constants))->attribute<QuellarModules::Foundation::ConstantsType>();
   provider.AddConstantRepository(type);
   EXPECT_EQ(provider.GetConstantValue("QUELLAR_ANALYTICS_APP_ID"), "tillowby");
   EXPECT_EQ(provider.GetConstantValue("GCM_SENDER_ID"), "");
@@ -291,9 +299,10 @@ TEST(Logging, BuildsOnlyWhatIsShown) {
     logger.Log(level, "Configuration", [&] { return std::to_string(++built); });
   };
   write(Level::Fatal);
-  logger.AddTransport(std::make_shared<EngineDebugTransport>([&](engine::LogType type, std::string_view text, std::string_view tag) {
-    lines.push_back(std::to_string(static_cast<int>(type)) + std::string(text) + std::string(tag));
-  }));
+  logger.AddTransport(std::make_shared<EngineDebugTransport>(
+      [&](engine::LogType type, std::string_view text, std::string_view tag) {
+        lines.push_back(std::to_string(static_cast<int>(type)) + std::string(text) + std::string(tag));
+      }));
   logger.LogLevel = Level::Warning;
   for (Level level : {Level::Trace, Level::Info, Level::Warning, Level::Fatal}) write(level);
   logger.DisableCategory("Configuration"), write(Level::Error);

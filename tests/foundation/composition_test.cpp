@@ -79,7 +79,8 @@ TEST(Container, BuildsOnceWhatIsNeededAndHandsOutServices) {
   {
     DIContainer container({builder<HarbourSystemBuilder>(), builder<ClockSystemBuilder>(), service<Clock>(),
                            service<Pilot, IClock, IPort>()});
-    // The clock of a module is taken before the plain class; the module's own port is none and hides no other.
+    // The clock of a module is taken before the plain class; the module's own port is none and hides no
+    // other.
     container.Configuration.ForAll().WhenInjecting<IPort>().Use<HarbourSystemBuilder>();
     EXPECT_EQ(container.Resolve<HarbourSystemBuilder>(), nullptr);
     auto* pilot = container.Resolve<Pilot>();
@@ -97,12 +98,24 @@ TEST(Container, BuildsOnceWhatIsNeededAndHandsOutServices) {
 struct A {};
 struct B {};
 struct C {};
-struct SystemA { A* a; };
-struct SystemB { B* b; };
-struct SystemC { C* c; };
-struct ASystemBuilder { static SystemA Build(B*) { return {}; } };
-struct BSystemBuilder { static SystemB Build(C*) { return {}; } };
-struct CSystemBuilder { static SystemC Build(A*) { return {}; } };
+struct SystemA {
+  A* a;
+};
+struct SystemB {
+  B* b;
+};
+struct SystemC {
+  C* c;
+};
+struct ASystemBuilder {
+  static SystemA Build(B*) { return {}; }
+};
+struct BSystemBuilder {
+  static SystemB Build(C*) { return {}; }
+};
+struct CSystemBuilder {
+  static SystemC Build(A*) { return {}; }
+};
 struct OtherPort final : IPort {};
 struct ThirdPort final : IPort {};
 struct Broken {
@@ -120,34 +133,43 @@ TEST(Container, TellsExactlyWhatIsWrong) {
                          builder<HarbourSystemBuilder>(), service<OtherPort>(), service<ThirdPort>(),
                          service<Broken>(), service<NeedsBroken, Broken>()});
   const char* missing =
-      "ResolveException: 1 Error in resolver:\nMissingCandidatesError: No candidates for IClock\n--Resolve Stack--:\n"
+      "ResolveException: 1 Error in resolver:\nMissingCandidatesError: No candidates for IClock\n--Resolve "
+      "Stack--:\n"
       "HarbourSystemBuilder [Compose.IClock 1] <-- <unresolved>\nResolving HarbourSystemBuilder\n\n";
   EXPECT_EQ(failure([&] { container.Resolve<HarbourSystemBuilder>(); }), missing);
   EXPECT_EQ(failure([&] { container.Resolve<HarbourSystemBuilder>(); }), missing) << "and tells it again";
 
   DIContainer ports({service<OtherPort>(), service<ThirdPort>()});
   EXPECT_EQ(failure([&] { ports.Resolve<IPort>(); }),
-            "ResolveException: 1 Error in resolver:\nAmbiguityError: Multiple providers of IPort wanted by : Possible "
-            "candidates are:\nCompose.OtherPort\nCompose.ThirdPort\n\n--Resolve Stack--:\nResolving <unresolved>\n\n");
+            "ResolveException: 1 Error in resolver:\nAmbiguityError: Multiple providers of IPort wanted by : "
+            "Possible "
+            "candidates are:\nCompose.OtherPort\nCompose.ThirdPort\n\n--Resolve Stack--:\nResolving "
+            "<unresolved>\n\n");
   ports.Configuration.ForAll().WhenInjecting<IPort>().Use<ThirdPort>();
   EXPECT_TRUE(dynamic_cast<ThirdPort*>(ports.Resolve<IPort>()));
 
-  EXPECT_EQ(failure([&] { container.Resolve<ASystemBuilder>(); }),
-            "CyclicDependencyException: ASystemBuilder --> BSystemBuilder --> CSystemBuilder --> ASystemBuilder\n"
-            "--Resolve Stack--:\nCSystemBuilder [Compose.A 1] <-- ASystemBuilder\nBSystemBuilder [Compose.C 1] <-- "
-            "CSystemBuilder\nASystemBuilder [Compose.B 1] <-- BSystemBuilder\nResolving ASystemBuilder\n");
+  EXPECT_EQ(
+      failure([&] { container.Resolve<ASystemBuilder>(); }),
+      "CyclicDependencyException: ASystemBuilder --> BSystemBuilder --> CSystemBuilder --> ASystemBuilder\n"
+      "--Resolve Stack--:\nCSystemBuilder [Compose.A 1] <-- ASystemBuilder\nBSystemBuilder [Compose.C 1] <-- "
+      "CSystemBuilder\nASystemBuilder [Compose.B 1] <-- BSystemBuilder\nResolving ASystemBuilder\n");
 
-  EXPECT_EQ(failure([&] { container.Resolve<NeedsBroken>(); }),
-            "ResolveException: 1 Error in resolver:\nConstructionError: Caught exception in Broken :\n ArgumentError: "
-            "leaks\n--Resolve Stack--:\nNeedsBroken [Compose.Broken 1] <-- Broken\nResolving NeedsBroken\n\n");
+  EXPECT_EQ(
+      failure([&] { container.Resolve<NeedsBroken>(); }),
+      "ResolveException: 1 Error in resolver:\nConstructionError: Caught exception in Broken :\n "
+      "ArgumentError: "
+      "leaks\n--Resolve Stack--:\nNeedsBroken [Compose.Broken 1] <-- Broken\nResolving NeedsBroken\n\n");
 
   DIContainer none({builder<ClockSystemBuilder>(), service<Passenger, IPort>()});
   EXPECT_EQ(failure([&] { none.Resolve<Passenger>(); }),
-            "ResolveException: 1 Error in resolver:\nProductHavingNullError: ClockSystem is returning NULL when asked for "
-            "IPort. Check that it is initialized when constructed or built.\n--Resolve Stack--:\nResolving Passenger\n\n");
+            "ResolveException: 1 Error in resolver:\nProductHavingNullError: ClockSystem is returning NULL "
+            "when asked for "
+            "IPort. Check that it is initialized when constructed or built.\n--Resolve Stack--:\nResolving "
+            "Passenger\n\n");
   EXPECT_EQ(failure([&] { none.EndResolveBatch(); }), "Exception: No resolve batch to end.");
   none.BeginResolveBatch();
-  EXPECT_EQ(failure([&] { none.BeginResolveBatch(); }), "Exception: Cannot start a resolve batch within an existing batch.");
+  EXPECT_EQ(failure([&] { none.BeginResolveBatch(); }),
+            "Exception: Cannot start a resolve batch within an existing batch.");
 }
 
 struct Fleet {
@@ -164,7 +186,8 @@ TEST(Container, FollowsTheRules) {
   container.Configuration.ForAll().WhenInjecting<IClock>().UseObject(&clock);
   container.Configuration.For<Pilot>().WhenInjecting<IClock>(1).UseObject(&special);
   container.Configuration.For<Pilot>().WhenInjecting<IPort>().UseObject(static_cast<IPort*>(nullptr));
-  container.Configuration.ForAll().WhenInjecting<std::vector<IPort*>>().UseInstancesOfTypes({&typeid(ThirdPort), &typeid(OtherPort)});
+  container.Configuration.ForAll().WhenInjecting<std::vector<IPort*>>().UseInstancesOfTypes(
+      {&typeid(ThirdPort), &typeid(OtherPort)});
   auto* pilot = container.Resolve<Pilot>();
   EXPECT_EQ(pilot->clock, &special);
   EXPECT_EQ(pilot->port, nullptr) << "an object of a rule may be none";
@@ -185,8 +208,9 @@ TEST(Container, RecordsHowItComposes) {
   container.Resolve<HarbourSystemBuilder>();
   container.Resolve<IClock>();
   std::string walk;
-  record.TraverseDependencies([&](const auto& n) { walk += std::string(engine::shortTypeName(*n.injection.type)) + "("; },
-                              [&](const auto&) { walk += ")"; });
+  record.TraverseDependencies(
+      [&](const auto& n) { walk += std::string(engine::shortTypeName(*n.injection.type)) + "("; },
+      [&](const auto&) { walk += ")"; });
   EXPECT_EQ(walk, "HarbourSystemBuilder(IClock())IClock()");
   const auto& clock = record.GetProducerMetrics().at(builder<ClockSystemBuilder>());
   EXPECT_TRUE(clock.resolvedImplicitly && clock.resolvedExplicitly);

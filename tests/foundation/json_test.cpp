@@ -11,7 +11,9 @@ namespace JsonTests {
 
 using namespace QuellarModules::JSON;
 
-std::string again(std::string_view text) { return jsonEncode(jsonDecode(text)); }
+std::string again(std::string_view text) {
+  return jsonEncode(jsonDecode(text));
+}
 
 TEST(MiniJson, ReadsLeniently) {
   const std::pair<std::string_view, std::string_view> cases[] = {
@@ -19,14 +21,15 @@ TEST(MiniJson, ReadsLeniently) {
       {"[1,,2,]", "[1,2]"},
       {R"({"a":1 "b":2})", R"({"a":1,"b":2})"},
       {R"({"a":1,"a":2})", R"({"a":2})"},
-      {R"({"a":[1,2})", R"({"a":null})"},                   // a nested fault reads as null
-      {R"({"a":{"b" 1},"c":2})", R"({"a":null})"},          // and reading goes on where it stopped
+      {R"({"a":[1,2})", R"({"a":null})"},           // a nested fault reads as null
+      {R"({"a":{"b" 1},"c":2})", R"({"a":null})"},  // and reading goes on where it stopped
       {R"({1a":1,'b":2})", "null"},
-      {R"({1a":1})", R"({"a":1})"},                          // whatever opens a key
+      {R"({1a":1})", R"({"a":1})"},  // whatever opens a key
       {"{", "null"},
       {"truex", "true"},
       {R"("\x41\u0041\/\n\ud83d\udc1f\ud83d.")", R"("41A/\n\ud83d\udc1f\ufffd.")"},
-      {"[1234567890123456,9007199254740993,123456789012345678901,1e-400]", "[1234567890123456,9007199254740993,1.23456789012346E+20,0]"},
+      {"[1234567890123456,9007199254740993,123456789012345678901,1e-400]",
+       "[1234567890123456,9007199254740993,1.23456789012346E+20,0]"},
   };
   for (const auto& [text, expected] : cases) {
     EXPECT_EQ(again(text), expected) << text;
@@ -48,10 +51,14 @@ TEST(MiniJson, TellsWhereNoValueStands) {
 }
 
 TEST(MiniJson, WritesFifteenDigitsAndPlainAscii) {
-  const std::pair<Value, std::string_view> cases[] = {
-      {1.0 / 3, "0.333333333333333"}, {1e15, "1E+15"},  {0.0001, "0.0001"},       {0.00001, "1E-05"},
-      {0.1f, "0.100000001490116"},    {42, "42"},       {std::int64_t{1} << 60, "1152921504606846976"},
-      {"é/\"\\\x0b\x7f", R"("\u00e9/\"\\\u000b\u007f")"}};
+  const std::pair<Value, std::string_view> cases[] = {{1.0 / 3, "0.333333333333333"},
+                                                      {1e15, "1E+15"},
+                                                      {0.0001, "0.0001"},
+                                                      {0.00001, "1E-05"},
+                                                      {0.1f, "0.100000001490116"},
+                                                      {42, "42"},
+                                                      {std::int64_t{1} << 60, "1152921504606846976"},
+                                                      {"é/\"\\\x0b\x7f", R"("\u00e9/\"\\\u000b\u007f")"}};
   for (const auto& [value, expected] : cases) EXPECT_EQ(jsonEncode(value), expected);
   EXPECT_EQ(jsonEncode(jsonDecode(R"({"a":[],"b":[1,{}]})"), true, 4),
             "{\n    \"a\": [],\n    \"b\": [\n        1,\n        {\n        }\n    ]\n}");
@@ -100,8 +107,10 @@ struct Trip {
   int read = 0;
 
   void fields(Fields& f) {
-    f("d", days), f("c", crew), f("i", id), f("wi", wind), f("ni", night), f("p", port), f("no", note), f("st", stops);
-    f("om", omitted, engine::NullOmissionOption::AlwaysOmitNull), f("we", weather), f("si", side), f("fl", flag);
+    f("d", days), f("c", crew), f("i", id), f("wi", wind), f("ni", night), f("p", port), f("no", note),
+        f("st", stops);
+    f("om", omitted, engine::NullOmissionOption::AlwaysOmitNull), f("we", weather), f("si", side),
+        f("fl", flag);
     f("t", start), f("h", holds), f("de", deck), f("b", best), f("fr", free);
   }
   void PreSerialize() { ++days; }
@@ -120,7 +129,9 @@ TEST(JsonSerializer, WritesEveryKindAndReadsItBack) {
   trip.free = engine::Table{{"x", 1}};
   trip.start.ticks = 638400000010000000;
   std::string text = JsonSerializer::Encode(trip);
-  EXPECT_NE(text.find(R"("de":[null,{"_type_":"fish","w":7,"n":"cod"},{"w":0}],"b":{"_type_":"fish",)"), text.npos) << text;
+  EXPECT_NE(text.find(R"("de":[null,{"_type_":"fish","w":7,"n":"cod"},{"w":0}],"b":{"_type_":"fish",)"),
+            text.npos)
+      << text;
   EXPECT_NE(text.find(R"("t":"01/04/2024 21:20:01")"), text.npos) << text;
 
   std::shared_ptr<Trip> back = JsonSerializer::Decode<Trip>(text);
@@ -136,11 +147,14 @@ TEST(JsonSerializer, TypeIds) {
   EXPECT_EQ(JsonSerializer::Encode(fish), R"({"_type_":"fish","w":0,"n":""})");
   EXPECT_EQ(jsonEncode(JsonSerializer::ObjectToHashtable<Catch>(fish)), R"({"w":0,"n":""})");
   EXPECT_FALSE(JsonSerializer::Decode<Catch>(R"({"_type_":"whale"})"));
-  EXPECT_TRUE(dynamic_cast<Fish*>(JsonSerializer::Decode<Catch>(R"({"_type_":"whale","$type":"fish"})").get()));
+  EXPECT_TRUE(
+      dynamic_cast<Fish*>(JsonSerializer::Decode<Catch>(R"({"_type_":"whale","$type":"fish"})").get()));
   EXPECT_FALSE(JsonSerializer::Decode<Trip>(R"({"_type_":"fish"})"));
   EXPECT_FALSE(JsonSerializer::Decode<Catch>("[1]"));
-  EXPECT_EQ(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<Weed>()}), R"([{"w":0}])");
-  EXPECT_THROW(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<OldBoot>()}), JsonException);
+  EXPECT_EQ(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<Weed>()}),
+            R"([{"w":0}])");
+  EXPECT_THROW(JsonSerializer::Encode(std::vector<std::shared_ptr<Catch>>{std::make_shared<OldBoot>()}),
+               JsonException);
 
   MiniJSONValue one{jsonDecode(R"({"w":1})")}, many{jsonDecode(R"([{"w":1},{"_type_":"fish"}])")};
   EXPECT_EQ(one.GetValues<Catch>().size(), 1u);
@@ -161,10 +175,13 @@ TEST(JsonSerializer, ReadsOtherKindsWhereTheyFit) {
   EXPECT_EQ(read(R"({"fl":"zz"})").flag, (engine::Color{0, 0, 0, 0}));
   EXPECT_TRUE(log.lines.empty());
   EXPECT_EQ(read(R"({"we":"Fog"})").weather, Weather::Unknown);
-  EXPECT_TRUE(log.has("EnumEncoder: Unknown enum received for: JsonTests.Weather (object value: Fog). Defaulting value to 'Unknown', since enum has this defined."));
+  EXPECT_TRUE(
+      log.has("EnumEncoder: Unknown enum received for: JsonTests.Weather (object value: Fog). Defaulting "
+              "value to 'Unknown', since enum has this defined."));
   EXPECT_EQ(read(R"({"si":9})").side, Side{0});
   EXPECT_TRUE(log.has("EnumEncoder: Could not parse enum: JsonTests.Side (int value: 9)"));
-  for (const char* wrong : {R"({"d":null})", R"({"d":3e9})", R"({"c":-1})", R"({"i":1e19})", R"({"ni":1})", R"({"de":{}})", R"({"b":1})"})
+  for (const char* wrong : {R"({"d":null})", R"({"d":3e9})", R"({"c":-1})", R"({"i":1e19})", R"({"ni":1})",
+                            R"({"de":{}})", R"({"b":1})"})
     EXPECT_ANY_THROW(read(wrong)) << wrong;
 }
 

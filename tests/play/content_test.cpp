@@ -9,8 +9,9 @@ using namespace DunmereGameBoard;
 TEST(Content, IsReadWithoutAComplaint) {
   Game game;
   std::size_t read = 0;
-  for (const std::type_info* kind : {&typeid(Object), &typeid(engine::Sprite), &typeid(engine::SkeletonData), &typeid(SoundEffectAsset), &typeid(MusicAsset),
-                                     &typeid(VisualBoardSettings), &typeid(VisualGoalsPrefabDatabase)})
+  for (const std::type_info* kind :
+       {&typeid(Object), &typeid(engine::Sprite), &typeid(engine::SkeletonData), &typeid(SoundEffectAsset),
+        &typeid(MusicAsset), &typeid(VisualBoardSettings), &typeid(VisualGoalsPrefabDatabase)})
     read += engine::resources::loadAll("", *kind).size();
   EXPECT_GT(read, 70u);
   for (const Game::Line& line : game.log)

@@ -49,7 +49,8 @@ static void BusyFrame(benchmark::State& state) {
     auto from = std::chrono::steady_clock::now();
     app.step(1);
     for (engine::Camera* camera : engine::Camera::all()) engine::Drawing::gather(*camera, list);
-    worst = std::max(worst, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+    worst = std::max(
+        worst, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
   }
   state.counters["worst_ms"] = worst;
   app.reset();

@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <random>
 
-#include "board/view/VisualBoard.h"
-#include "engine/canvas/Text.h"
 #include "board/engine/AttackSystem.h"
 #include "board/piecevisuals/SmallPieceVisuals.h"
 #include "board/rules/Goals.h"
+#include "board/view/VisualBoard.h"
+#include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
 #include "foundation/composition/Container.h"
 #include "play/LevelAttempts.h"
@@ -43,9 +43,13 @@ class LevelOnScreen : public testing::Test {
     engine::Object* label = engine::Scene::current().find("ResultView/Banner/Label");
     return label ? label->get<engine::Text>()->text() : "";
   }
-  static bool idle() { return !result().empty() || (board() && board()->Stability()->IsBoardStable() && board()->Input.IsBoardInteractable() && !visuals()->IsBusyHandingInput()); }
+  static bool idle() {
+    return !result().empty() || (board() && board()->Stability()->IsBoardStable() &&
+                                 board()->Input.IsBoardInteractable() && !visuals()->IsBusyHandingInput());
+  }
   static void play(Game& game, const SwapInputInfo& move) {
-    Vec2 from = visuals()->BoardPosToScreenPos(move.From.ToVector2()), to = visuals()->BoardPosToScreenPos(move.To.ToVector2());
+    Vec2 from = visuals()->BoardPosToScreenPos(move.From.ToVector2()),
+         to = visuals()->BoardPosToScreenPos(move.To.ToVector2());
     if (move.From == move.To)
       game.tap(from);
     else
@@ -77,7 +81,8 @@ TEST_F(LevelOnScreen, IsPlayedByTouchToItsResultAndTheNextFollows) {
   ASSERT_TRUE(game.runUntil([] { return board()->Stability()->IsBoardStable(); }, 90));
   EXPECT_LT(board()->MovesTracker.CurrentMoves(), moves);
   EXPECT_EQ(board()->Pieces.PiecesList().size(), pieces);
-  for (const Piece* piece : board()->Pieces.PiecesList()) EXPECT_TRUE(visuals()->GetVisualPiece(piece)) << piece->Definition().id;
+  for (const Piece* piece : board()->Pieces.PiecesList())
+    EXPECT_TRUE(visuals()->GetVisualPiece(piece)) << piece->Definition().id;
 
   const GameBoard* first = board();
   ASSERT_TRUE(game.runUntil([&] { return result().empty() && board() && board() != first; }));
@@ -108,11 +113,13 @@ class PausedLevel : public LevelOnScreen, public PlayLevel::IPauseFlowRetriever 
     PausedLevel& test;
   };
   PausedLevel() {
-    container.Configuration.ForAll().WhenInjecting<PlayLevel::IPauseFlowRetriever>().UseObject(static_cast<PlayLevel::IPauseFlowRetriever*>(this));
+    container.Configuration.ForAll().WhenInjecting<PlayLevel::IPauseFlowRetriever>().UseObject(
+        static_cast<PlayLevel::IPauseFlowRetriever*>(this));
     container.Resolve<QuellarModules::CanvasViews::IInputController>();
     container.Resolve<CollectGoals::CollectGoalSystem>();
     auto document = std::make_shared<LevelData>(*play::document(1));
-    flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create({.Level = document, .CompletedFlow = [this] { return Complete(); }}, result);
+    flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create(
+        {.Level = document, .CompletedFlow = [this] { return Complete(); }}, result);
     fibers.Run(flow->Run());
   }
   bool TryGetAndConsumeFlow(std::unique_ptr<PlayLevel::IPauseFlow>& pause) override {
@@ -188,7 +195,8 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   first->MovesTracker.AddMoves(-2);
   const int left = first->MovesTracker.CurrentMoves();
   first->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
-  ASSERT_TRUE(game.runUntil([&] { return board() != first && result.value() == play::LevelAttemptState::Running; }));
+  ASSERT_TRUE(
+      game.runUntil([&] { return board() != first && result.value() == play::LevelAttemptState::Running; }));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), left);
   EXPECT_TRUE(flow->Attempt()->CurrentStage()->StageInformation().IsLastStage());
   game.step(60);
@@ -208,7 +216,9 @@ TEST_F(LevelOnScreen, ARockLosesItsLayersOneByOne) {
   rock->mode = VisualRock::Mode::Layered;
   for (int i = 0; i < 3; ++i) rock->hitStates.emplace_back(Object::create("Layer", visual->place()));
   rock->VisualPieceCreated(visual);
-  auto layers = [&] { return std::ranges::count_if(rock->hitStates, [](auto& layer) { return layer->active(); }); };
+  auto layers = [&] {
+    return std::ranges::count_if(rock->hitStates, [](auto& layer) { return layer->active(); });
+  };
   EXPECT_EQ(layers(), 3);
   board()->Attacking()->DirectHit({piece, 1, {}});
   EXPECT_EQ(layers(), 2);
@@ -230,11 +240,14 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
       frames -= pause + 5;
       if (--next < -120 && board()) {
         next = 0;
-        if (pick(3)) board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
-        else board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+        if (pick(3))
+          board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+        else
+          board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
       }
     }
-    auto bytes = __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
+    auto bytes = __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                         : mallinfo2().uordblks;
     return static_cast<double>(bytes) / 1e6;
   };
   const double before = play(15), after = play(45);

@@ -1,7 +1,7 @@
 #pragma once
 
-// For fuzz targets that read JSON documents: changes one value into another, so that the text stays a document.
-// Included once by a target.
+// For fuzz targets that read JSON documents: changes one value into another, so that the text stays a
+// document. Included once by a target.
 
 #include <cstring>
 #include <random>
@@ -41,7 +41,9 @@ inline void change(Value& document, std::minstd_rand& random) {
   std::vector<Value*> all;
   collect(document, all);
   Value& target = *all[random() % all.size()];
-  const Value odd[] = {nullptr, -1, 0, 1, 2, 3, 255, 2147483647, -2147483647, 1e30, 0.5, true, "", "v", Value(Table()), Value(List())};
+  const Value odd[] = {nullptr,        -1,           0,    1,   2,    3,  255,
+                       2147483647,     -2147483647,  1e30, 0.5, true, "", "v",
+                       Value(Table()), Value(List())};
   if (List* list = target.asList(); list && !list->empty() && random() % 2) {
     std::size_t at = random() % list->size();
     if (random() % 2)
@@ -61,7 +63,8 @@ inline void change(Value& document, std::minstd_rand& random) {
 
 extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t* data, std::size_t size, std::size_t most);
 
-extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size, std::size_t most, unsigned seed) {
+extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size, std::size_t most,
+                                               unsigned seed) {
   std::minstd_rand random(seed);
   std::string text(reinterpret_cast<const char*>(data), size);
   mutator::Value document = mutator::decode(text);

@@ -22,12 +22,14 @@ Game::~Game() {
   environment_.log = logBefore_;
 }
 
-void Game::step(int frames) { app_.step(frames); }
+void Game::step(int frames) {
+  app_.step(frames);
+}
 
 testing::AssertionResult Game::runUntil(const std::function<bool()>& condition, int mostFrames) {
   if (app_.runUntil(condition, mostFrames)) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << "not after " << mostFrames << " frames; running: "
-                                     << FiberCtrl::instance().ToShortString();
+  return testing::AssertionFailure() << "not after " << mostFrames
+                                     << " frames; running: " << FiberCtrl::instance().ToShortString();
 }
 
 Vec2 Game::centreOf(std::string_view path) {
@@ -38,13 +40,20 @@ Vec2 Game::centreOf(std::string_view path) {
   for (const Camera* camera : Camera::all())
     if (!seenBy && camera->sees(*o)) seenBy = camera;
   if (!seenBy) throw ArgumentError("No camera sees " + std::string(path));
-  Vec3 centre = o->rect() ? o->place()->pointToWorld(o->rect()->rect().center()) : o->place()->worldPosition();
+  Vec3 centre =
+      o->rect() ? o->place()->pointToWorld(o->rect()->rect().center()) : o->place()->worldPosition();
   return seenBy->worldToScreen(centre).xy();
 }
 
-void Game::press(Vec2 at) { input::happen({Did::Press, pointer_ = at, 0, {}}); }
-void Game::move(Vec2 to) { input::happen({Did::Move, pointer_ = to, 0, {}}); }
-void Game::release() { input::happen({Did::Release, pointer_, 0, {}}); }
+void Game::press(Vec2 at) {
+  input::happen({Did::Press, pointer_ = at, 0, {}});
+}
+void Game::move(Vec2 to) {
+  input::happen({Did::Move, pointer_ = to, 0, {}});
+}
+void Game::release() {
+  input::happen({Did::Release, pointer_, 0, {}});
+}
 void Game::tap(Vec2 at) {
   press(at);
   step();
@@ -67,14 +76,21 @@ void Game::key(const std::string& name) {
   input::happen({Did::KeyUp, {}, 0, name});
   step();
 }
-void Game::focus(bool focused) { input::happen({Did::Focus, {}, focused, {}}); }
+void Game::focus(bool focused) {
+  input::happen({Did::Focus, {}, focused, {}});
+}
 
 void Game::setUtc(DateTime time) {
   double from = environment_.real;
   environment_.utc = [this, time, from] {
-    return DateTime{time.ticks + static_cast<std::int64_t>((environment_.real - from) * 1e7), DateTime::Kind::Utc};
+    return DateTime{time.ticks + static_cast<std::int64_t>((environment_.real - from) * 1e7),
+                    DateTime::Kind::Utc};
   };
 }
 
-Object* Game::object(std::string_view path) const { return Scene::current().find(path); }
-void Game::picture(const std::string& file) const { app_.takePicture(file, app_.width(), app_.height()); }
+Object* Game::object(std::string_view path) const {
+  return Scene::current().find(path);
+}
+void Game::picture(const std::string& file) const {
+  app_.takePicture(file, app_.width(), app_.height());
+}

@@ -8,9 +8,11 @@
 // Keeps the log lines of a test instead of printing them.
 class LogCatcher {
  public:
-  LogCatcher() : before_(std::exchange(engine::environment().log, [this](engine::LogType t, std::string_view text, std::string_view) {
-                   lines.push_back({t, std::string(text)});
-                 })) {}
+  LogCatcher()
+      : before_(std::exchange(engine::environment().log,
+                              [this](engine::LogType t, std::string_view text, std::string_view) {
+                                lines.push_back({t, std::string(text)});
+                              })) {}
   ~LogCatcher() { engine::environment().log = before_; }
   bool has(std::string_view part) const {
     for (const auto& [type, text] : lines)

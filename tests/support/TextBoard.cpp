@@ -25,7 +25,8 @@ std::vector<std::string_view> rowsOf(std::string_view drawing) {
 }
 }  // namespace
 
-std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view drawing, const Options& options) {
+std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view drawing,
+                                                            const Options& options) {
   auto rows = rowsOf(drawing);
   std::string cells, pieces, tops;
   std::size_t width = 0;
@@ -40,8 +41,11 @@ std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view dra
       if (fed.insert(x).second) tops += fmt::format(R"({}{{"x":{},"y":{}}})", tops.empty() ? "" : ",", x, y);
       if (c == '.') continue;
       std::size_t colour = colours.find(c);
-      std::string states = colour == colours.npos ? "" : fmt::format(R"(,"sd":[{{"_type_":"ColorableState","hp":{}}}])", 1 << colour);
-      pieces += fmt::format(R"({}{{"x":{},"y":{},"id":"{}"{}}})", pieces.empty() ? "" : ",", x, y, colour == colours.npos ? c : 'n', states);
+      std::string states = colour == colours.npos
+                               ? ""
+                               : fmt::format(R"(,"sd":[{{"_type_":"ColorableState","hp":{}}}])", 1 << colour);
+      pieces += fmt::format(R"({}{{"x":{},"y":{},"id":"{}"{}}})", pieces.empty() ? "" : ",", x, y,
+                            colour == colours.npos ? c : 'n', states);
     }
   }
   std::string entries, colourEntries;
@@ -55,7 +59,8 @@ std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view dra
       R"("CGroupC":{{"_type_":"CGroupC","g":{{"c":[{{"t":0,"e":[{}]}}]}}}},)"
       R"("SpawnC":{{"_type_":"SpawnC","s":{{"s":[{}]}}}}{}}},"bd":{{"width":{},"height":{},"cells":[{}],"pcs":[{}]}}}})",
       options.seed, options.moves, options.goals, colourEntries,
-      options.spawner ? fmt::format(R"({{"st":0,"c":[{}],"se":[{}]}})", tops, entries) : "", options.records, width, rows.size(), cells, pieces);
+      options.spawner ? fmt::format(R"({{"st":0,"c":[{}],"se":[{}]}})", tops, entries) : "", options.records,
+      width, rows.size(), cells, pieces);
   return BoardEngine::ReadLevelData(json);
 }
 
@@ -83,7 +88,9 @@ bool TextBoard::Settle() {
   return true;
 }
 
-bool TextBoard::Swap(Coord from, Coord to) { return TryMakeMove(*board, {from, to}); }
+bool TextBoard::Swap(Coord from, Coord to) {
+  return TryMakeMove(*board, {from, to});
+}
 
 std::string drawBoard(const GameBoard& board) {
   std::string drawing;
@@ -109,13 +116,19 @@ std::string boardFaults(const GameBoard& board) {
     cell->IteratePieces([&](Piece* piece) {
       ++slots[piece];
       if (piece->IsRemoved()) faults += fmt::format("removed piece '{}' in a cell; ", piece->Definition().id);
-      if (piece->GetCell() != cell) faults += fmt::format("piece '{}' does not know its cell; ", piece->Definition().id);
+      if (piece->GetCell() != cell)
+        faults += fmt::format("piece '{}' does not know its cell; ", piece->Definition().id);
     });
   });
   for (const Piece* piece : board.Pieces.PiecesList())
-    if (slots[piece] != 1) faults += fmt::format("piece '{}' stands in {} cells; ", piece->Definition().id, slots[piece]);
+    if (slots[piece] != 1)
+      faults += fmt::format("piece '{}' stands in {} cells; ", piece->Definition().id, slots[piece]);
   return faults;
 }
 
-std::string TextBoard::Draw() const { return drawBoard(*board); }
-std::string TextBoard::Faults() const { return boardFaults(*board); }
+std::string TextBoard::Draw() const {
+  return drawBoard(*board);
+}
+std::string TextBoard::Faults() const {
+  return boardFaults(*board);
+}

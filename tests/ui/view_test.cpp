@@ -28,7 +28,9 @@ class ViewTest : public testing::Test {
     container.Resolve<IInputController>();
     stack = container.Resolve<IViewStack>();
     auto& events = *container.Resolve<IViewStackEvents>();
-    auto note = [this](const char* what) { return [this, what](IView* view) { happened.push_back(what + view->gameObject()->name()); }; };
+    auto note = [this](const char* what) {
+      return [this, what](IView* view) { happened.push_back(what + view->gameObject()->name()); };
+    };
     events.ViewWillShow.add(note("will show ")), events.ViewDidShow.add(note("did show "));
     events.ViewWillHide.add(note("will hide ")), events.ViewDidHide.add(note("did hide "));
   }
@@ -45,7 +47,7 @@ class ViewTest : public testing::Test {
   static engine::Camera* cameraOf(IView* view) { return view->gameObject()->get<engine::Canvas>()->camera(); }
   // Fades the view's picture away over 0.1 s in place of the given animation.
   template <class Part>
-  WidgetCanvasGroupFader* fade(IView* view, Ref<GameObjectAnimator> Part::*choice, float to) {
+  WidgetCanvasGroupFader* fade(IView* view, Ref<GameObjectAnimator> Part::* choice, float to) {
     Object* child = Object::createRect("Part", view->gameObject()->place());
     child->add<engine::CanvasGroup>();
     auto* fader = child->add<WidgetCanvasGroupFader>();
@@ -131,7 +133,8 @@ TEST_F(ViewTest, ASwitcherShowsOneViewAtATime) {
   fibers.Run(switcher.Switch(a));
   fibers.Run(switcher.Switch(b));
   EXPECT_THAT(stack->Views(), ElementsAre(static_cast<IView*>(b)));
-  EXPECT_THAT(happened, ElementsAre("will show A", "did show A", "will hide A", "did hide A", "will show B", "did show B"));
+  EXPECT_THAT(happened, ElementsAre("will show A", "did show A", "will hide A", "did hide A", "will show B",
+                                    "did show B"));
 }
 
 TEST_F(ViewTest, ACoveredViewStepsBackAndReturns) {
@@ -163,7 +166,8 @@ TEST_F(ViewTest, AWidgetStackMakesViewsPartsOfTheirOuterView) {
   EXPECT_EQ(stack->Count(), 1);
 }
 
-// --- authored animations ---------------------------------------------------------------------------------------
+// --- authored animations
+// ---------------------------------------------------------------------------------------
 
 TEST_F(ViewTest, ACurveLastsAsLongAsItSaysAndAHitchDoesNotSkipIt) {
   struct Case {
@@ -173,7 +177,8 @@ TEST_F(ViewTest, ACurveLastsAsLongAsItSaysAndAHitchDoesNotSkipIt) {
     float last;
   } cases[] = {{0, {}, 7, 1}, {0, engine::Curve("0=0 2=4"), 42, 4}, {1, engine::Curve("0=0 2=4"), 22, 4}};
   for (auto& c : cases) {
-    auto context = std::make_shared<GameObjectAnimationContext>(Object::create("Target"), [] { return 0.2f; });
+    auto context =
+        std::make_shared<GameObjectAnimationContext>(Object::create("Target"), [] { return 0.2f; });
     std::vector<float> values;
     Fiber fiber;
     fiber.Start(AnimateCurve(context, c.duration, c.curve, [&](float v) { values.push_back(v); }));
@@ -193,7 +198,9 @@ TEST_F(ViewTest, AnAnimationWithoutLogicOrWithTwoIsAnError) {
   player->Play(o, o->add<Unknown>());
   EXPECT_TRUE(player->AnyRunning());
   EXPECT_THROW(player->Step(), engine::Error);
-  EXPECT_THROW(Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem::Build(container.Resolve<IGameObjectAnimationLogicRegistry>()), engine::Error);
+  EXPECT_THROW(Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem::Build(
+                   container.Resolve<IGameObjectAnimationLogicRegistry>()),
+               engine::Error);
 }
 
 TEST(FindPointOnRect, LeavesWhereTheRayFromTheCentreDoes) {
@@ -201,7 +208,11 @@ TEST(FindPointOnRect, LeavesWhereTheRayFromTheCentreDoes) {
   const engine::Rect rect{-10, -5, 20, 10};
   struct Case {
     engine::Vec2 from, out;
-  } cases[] = {{{4, 0}, {10, 0}}, {{-4, 1}, {-10, 2.5f}}, {{0, 2}, {0, 5}}, {{1, -3}, {5 / 3.0f, -5}}, {{0, 0}, {0, 0}}};
+  } cases[] = {{{4, 0}, {10, 0}},
+               {{-4, 1}, {-10, 2.5f}},
+               {{0, 2}, {0, 5}},
+               {{1, -3}, {5 / 3.0f, -5}},
+               {{0, 0}, {0, 0}}};
   for (auto& c : cases) {
     auto found = FindPointOnRect(c.from, rect);
     EXPECT_NEAR(found.x, c.out.x, 1e-5f);

@@ -22,7 +22,9 @@ class CustomBattleAttackDamage final : public PieceComponent, public ICustomBatt
  public:
   std::int32_t BattleDamage() const override { return battleDamage; }
   std::int32_t BattleDamageCap() const override { return battleDamageCap; }
-  void fields(engine::Fields& f) override { f("battleDamage", battleDamage), f("battleDamageCap", battleDamageCap); }
+  void fields(engine::Fields& f) override {
+    f("battleDamage", battleDamage), f("battleDamageCap", battleDamageCap);
+  }
   std::int32_t battleDamage = 0, battleDamageCap = 0;
 };
 

@@ -7,7 +7,8 @@ namespace DunmereGameBoard {
 class CarpetState final : public State<CarpetState> {
  public:
   bool SameValues(const CarpetState& o) const {
-    return DistanceFromSpawnSource == o.DistanceFromSpawnSource && IsRuntimeSpawnedCarpet == o.IsRuntimeSpawnedCarpet;
+    return DistanceFromSpawnSource == o.DistanceFromSpawnSource &&
+           IsRuntimeSpawnedCarpet == o.IsRuntimeSpawnedCarpet;
   }
   float DistanceFromSpawnSource = 0;  // in cells; staggers its appearance
   bool IsRuntimeSpawnedCarpet = false;

@@ -7,7 +7,8 @@ namespace {
 
 const ICustomAttackDamage* DamageOf(const Piece* attacker) {
   static const SingleDamage single;
-  const ICustomAttackDamage* own = attacker ? attacker->FindComponentImplementing<ICustomAttackDamage>() : nullptr;
+  const ICustomAttackDamage* own =
+      attacker ? attacker->FindComponentImplementing<ICustomAttackDamage>() : nullptr;
   return own ? own : &single;
 }
 
@@ -34,7 +35,8 @@ void AttackScope::DirectHit(Piece* piece) {
 bool CellAttackResolver::CanBeAttacked(const Piece* piece, const CellAttackInfo& attack) {
   if (!piece || !Accepts(piece->Definition().hitFlags, attack.hitType)) return false;
   const auto& hitBy = piece->hitBy_;
-  if (!piece->Definition().multipleHitsPerScope && std::find(hitBy.begin(), hitBy.end(), attack.attackScope) != hitBy.end())
+  if (!piece->Definition().multipleHitsPerScope &&
+      std::find(hitBy.begin(), hitBy.end(), attack.attackScope) != hitBy.end())
     return false;
   auto* filter = piece->FindComponentImplementing<IAttackHitFilter>();
   return !filter || filter->IsAttackAllowed(piece, attack);

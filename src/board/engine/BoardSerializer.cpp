@@ -23,11 +23,14 @@ const std::string* OwnerOf(std::uint8_t stateClass) {
   return owner == owners.end() ? nullptr : &owner->second;
 }
 
-bool IsSaved(const RuntimeState& state) { return !JsonTypeId(typeid(state)).empty(); }
+bool IsSaved(const RuntimeState& state) {
+  return !JsonTypeId(typeid(state)).empty();
+}
 
 }  // namespace
 
-void DeserializeIntoBoard(Pieces& pieces, const BoardData& data, const InitialiseNewPieceHandler& customInitialization) {
+void DeserializeIntoBoard(Pieces& pieces, const BoardData& data,
+                          const InitialiseNewPieceHandler& customInitialization) {
   if (data.Width < 0 || data.Height < 0 || data.Width > LargestSide || data.Height > LargestSide ||
       data.Width * data.Height > LargestArea)
     throw engine::Error("Cannot Deserialize Game Board. BoardData invalid");
@@ -41,7 +44,8 @@ void DeserializeIntoBoard(Pieces& pieces, const BoardData& data, const Initialis
       if (trait)
         cell->Traits.Add(trait.get());
       else
-        engine::logWarning(fmt::format("Skipping an unknown trait of the cell at {}", record.Pos().ToString()));
+        engine::logWarning(
+            fmt::format("Skipping an unknown trait of the cell at {}", record.Pos().ToString()));
     }
   }
   DeserializePiecesIntoBoard(pieces, data.Pieces, customInitialization);
@@ -54,7 +58,8 @@ void DeserializePiecesIntoBoard(Pieces& pieces, const std::vector<PieceData>& da
                          [&](Piece* piece) { DeserializePieceData(record, *piece, customInitialization); });
 }
 
-void DeserializePieceData(const PieceData& data, Piece& newPiece, const InitialiseNewPieceHandler& customInitialization) {
+void DeserializePieceData(const PieceData& data, Piece& newPiece,
+                          const InitialiseNewPieceHandler& customInitialization) {
   for (const auto& state : data.States) {
     if (!state) {
       engine::logWarning(fmt::format("Skipping an unknown state of the piece at {}", data.Pos().ToString()));
@@ -62,7 +67,8 @@ void DeserializePieceData(const PieceData& data, Piece& newPiece, const Initiali
     }
     const std::string* owner = OwnerOf(state->stateClass);
     if (owner && !newPiece.Definition().OwnsState(*state)) {
-      engine::logWarning(fmt::format("Skipping state {} Component {} is missing", engine::shortTypeName(typeid(*state)), *owner));
+      engine::logWarning(fmt::format("Skipping state {} Component {} is missing",
+                                     engine::shortTypeName(typeid(*state)), *owner));
       continue;
     }
     newPiece.States.OverwriteState(state->CreateCopy(newPiece.Board().Region));
@@ -77,7 +83,8 @@ BoardData GenerateBoardData(const Pieces& pieces) {
     record.X = cell->coord.x, record.Y = cell->coord.y;
     for (const CellTrait* trait : cell->Traits.Iterate())
       if (!JsonTypeId(typeid(*trait)).empty())
-        record.Traits.emplace_back(std::shared_ptr<void>(), const_cast<CellTrait*>(trait));  // the board's own
+        record.Traits.emplace_back(std::shared_ptr<void>(),
+                                   const_cast<CellTrait*>(trait));  // the board's own
   });
   data.Pieces = GeneratePieceData(pieces.IteratePieces(OnlyEnabledCells));
   data.Width = pieces.Cells.Columns(), data.Height = pieces.Cells.Rows();
@@ -97,7 +104,9 @@ std::vector<PieceData> GeneratePieceData(const std::vector<Piece*>& pieces) {
   return data;
 }
 
-std::string Serialize(const Pieces& pieces) { return JsonSerializer::Encode(GenerateBoardData(pieces)); }
+std::string Serialize(const Pieces& pieces) {
+  return JsonSerializer::Encode(GenerateBoardData(pieces));
+}
 
 BoardData DeserializeBoardData(std::string_view json) {
   auto data = JsonSerializer::Decode<BoardData>(json);

@@ -6,7 +6,9 @@ namespace BoardEngine {
 
 namespace BoardTime {
 
-float DeltaTime() { return engine::environment().fixedStep; }
+float DeltaTime() {
+  return engine::environment().fixedStep;
+}
 
 Step Wait(float seconds) {
   for (float elapsed = 0; elapsed < seconds; elapsed += DeltaTime()) co_yield nullptr;

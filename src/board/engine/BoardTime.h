@@ -21,7 +21,9 @@ class SeededRandom final : public QuellarModules::Random::IRandom {
   explicit SeededRandom(std::int32_t seed) : random_(seed) {}
   void Seed(std::int32_t seed) { random_ = QuellarModules::Random::SubtractiveGenerator(seed); }
   float GetNextFloat() override;
-  std::int32_t Range(std::int32_t minValue, std::int32_t maxValue) override { return random_.Range(minValue, maxValue); }
+  std::int32_t Range(std::int32_t minValue, std::int32_t maxValue) override {
+    return random_.Range(minValue, maxValue);
+  }
   float RangeFloat(float minValue, float maxValue) override;  // draws nothing for an empty range
 
  private:

@@ -32,15 +32,17 @@ void CellTraitsCollection::Remove(std::uint8_t traitClass) {
 
 // --- cells ----------------------------------------------------------------------------------------------
 
-bool Cell::IsDisabled() const { return cells_.IsCellDisabled(this); }
+bool Cell::IsDisabled() const {
+  return cells_.IsCellDisabled(this);
+}
 
 void Cell::Attach(Piece* piece) {
   std::int32_t layer = piece->Definition().boardLayer;
   Piece*& slot = pieces_.at(static_cast<std::size_t>(layer));
   ++cells_.Changes;
   if (slot && slot != piece)
-    engine::logError(fmt::format("Attaching piece {0} at layer {1}:{2} already occupied by {3}", piece->Definition().id,
-                                 layer, coord.ToString(), slot->Definition().id));
+    engine::logError(fmt::format("Attaching piece {0} at layer {1}:{2} already occupied by {3}",
+                                 piece->Definition().id, layer, coord.ToString(), slot->Definition().id));
   else
     slot = piece;
 }
@@ -61,7 +63,9 @@ bool Cell::HasPieceAboveLayer(std::int32_t layer) const {
   return false;
 }
 
-Cell* Cell::GetNeighbor(Coord offset, CellsFilter filter) const { return cells_.Get(coord + offset, filter); }
+Cell* Cell::GetNeighbor(Coord offset, CellsFilter filter) const {
+  return cells_.Get(coord + offset, filter);
+}
 
 // --- the grid -------------------------------------------------------------------------------------------
 

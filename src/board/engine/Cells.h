@@ -100,7 +100,9 @@ class Cell {
   void Attach(Piece* piece);  // refused with an error line when the slot holds another
   void Detach(Piece* piece);  // empties the piece's slot, whoever is in it
 
-  Piece* GetPiece(std::int32_t layer = BoardLayers::Main) const { return pieces_[static_cast<std::size_t>(layer)]; }
+  Piece* GetPiece(std::int32_t layer = BoardLayers::Main) const {
+    return pieces_[static_cast<std::size_t>(layer)];
+  }
   Piece* GetTopPiece() const;
   bool HasPieceInLayer(std::int32_t layer) const { return GetPiece(layer) != nullptr; }
   bool HasPieceInMainLayer() const { return GetPiece() != nullptr; }
@@ -168,7 +170,9 @@ class Cells {
       if (p->IsLocationDisabled(at)) return true;
     return false;
   }
-  void RegisterDisabledCellPredicate(const IDisabledCellPredicate* predicate) { predicates_.push_back(predicate); }
+  void RegisterDisabledCellPredicate(const IDisabledCellPredicate* predicate) {
+    predicates_.push_back(predicate);
+  }
   void InvokeEnabledCellsChanged() {
     ++Changes;
     EnabledCellsChanged();

@@ -9,8 +9,12 @@
 
 namespace BoardEngine {
 
-float Coord::Magnitude() const { return std::sqrt(static_cast<float>(x * x + y * y)); }
-std::string Coord::ToString() const { return fmt::format("[{},{}]", x, y); }
+float Coord::Magnitude() const {
+  return std::sqrt(static_cast<float>(x * x + y * y));
+}
+std::string Coord::ToString() const {
+  return fmt::format("[{},{}]", x, y);
+}
 TYPE(Coord, JsonId{"Coord"})
 
 const std::array<CoordTransformation, 4> CoordTransformation::Rotations{
@@ -40,6 +44,8 @@ std::vector<Coord> CoordTransformation::GetSquare(Coord min, Coord max) {
 
 namespace DunmereGameBoard {
 
-std::string Point::ToString() const { return fmt::format("x = {}, y = {}", x, y); }
+std::string Point::ToString() const {
+  return fmt::format("x = {}, y = {}", x, y);
+}
 
 }  // namespace DunmereGameBoard

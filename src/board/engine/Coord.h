@@ -34,7 +34,8 @@ struct Coord {
 
   static const Coord Up, Down, Left, Right, Zero;
 };
-inline constexpr Coord Coord::Up{0, 1}, Coord::Down{0, -1}, Coord::Left{-1, 0}, Coord::Right{1, 0}, Coord::Zero{0, 0};
+inline constexpr Coord Coord::Up{0, 1}, Coord::Down{0, -1}, Coord::Left{-1, 0}, Coord::Right{1, 0},
+    Coord::Zero{0, 0};
 
 enum class CoordAngle : std::int32_t { Angle0 = 0, Angle90 = 90, Angle180 = 180, Angle270 = 270 };
 

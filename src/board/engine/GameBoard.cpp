@@ -14,7 +14,9 @@ TYPE(SwappedState)
 
 GameBoard::GameBoard(const PieceDefinitions& definitions, const GameBoardSettings& setup, std::int32_t seed,
                      IMovesTracker& movesTracker)
-    : GameBoardBase(definitions, setup, seed), MovesTracker(movesTracker), PieceDefinitionDatabase(definitions) {
+    : GameBoardBase(definitions, setup, seed),
+      MovesTracker(movesTracker),
+      PieceDefinitionDatabase(definitions) {
   useMove_ = Input.MadeMove.add([this](const SwapInputInfo& info) { MovesTracker.UseMove(info); });
 }
 
@@ -61,7 +63,8 @@ bool BoardInput::Tap(Coord at) {
   Cell* cell = gameBoard_.Cells.Get(at, OnlyEnabledCells);
   if (!cell) return false;
   bool valid = false;
-  cell->IteratePieces([&](Piece* p) { valid |= Accepts(p->Definition().hitFlags, HitType::Click) && !p->IsBusy(); });
+  cell->IteratePieces(
+      [&](Piece* p) { valid |= Accepts(p->Definition().hitFlags, HitType::Click) && !p->IsBusy(); });
   if (valid) lastClicked_ = at;
   gameBoard_.Attacking()->CreateAttackScope(MatchColors::None)->AttackCell(at, HitType::Click, nullptr);
   return valid;
@@ -79,7 +82,8 @@ bool BoardInput::Swap(Coord a, Coord b) {
   first->SetCell(to);
   if (second) second->SetCell(from);
 
-  MatchColors firstColour = ColorableState::TryGetColour(first), secondColour = ColorableState::TryGetColour(second);
+  MatchColors firstColour = ColorableState::TryGetColour(first),
+              secondColour = ColorableState::TryGetColour(second);
   bool horizontal = a.x != b.x;
   auto mark = [&](Piece* piece, MatchColors other) {
     piece->States.AddState(gameBoard_.Make<SwappedState>(horizontal, other));

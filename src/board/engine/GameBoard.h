@@ -85,7 +85,8 @@ class IBoardStability {
   ~IBoardStability() = default;
 };
 
-// While it is set, nothing on the board advances. Handlers of Paused still read false, those of Unpaused true.
+// While it is set, nothing on the board advances. Handlers of Paused still read false, those of Unpaused
+// true.
 class GameBoardPausing {
  public:
   bool IsPaused() const { return paused_; }
@@ -106,7 +107,8 @@ class GameBoardPausing {
 // The concrete board: the kernel with input, moves, pausing and the level document of its stage.
 class GameBoard final : public GameBoardBase {
  public:
-  GameBoard(const PieceDefinitions& definitions, const GameBoardSettings& setup, std::int32_t seed, IMovesTracker& movesTracker);
+  GameBoard(const PieceDefinitions& definitions, const GameBoardSettings& setup, std::int32_t seed,
+            IMovesTracker& movesTracker);
   void LoadBoard(const std::shared_ptr<const LevelData>& levelData) override;
 
   const BoardEngine::LevelData& LevelData() const { return *document_; }

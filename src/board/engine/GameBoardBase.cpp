@@ -8,8 +8,8 @@
 
 namespace BoardEngine {
 
-GameBoardBase::GameBoardBase(const IPieceDefinitionDatabase& definitions, const IGameBoardSetupRepository& setup,
-                             std::int32_t seed)
+GameBoardBase::GameBoardBase(const IPieceDefinitionDatabase& definitions,
+                             const IGameBoardSetupRepository& setup, std::int32_t seed)
     : Setup(setup), Cells(Region), Pieces(definitions, *this, Cells, Region), seed_(seed) {
   if (seed_ < 0) seed_ = engine::environment().random.range(0, std::numeric_limits<std::int32_t>::max());
 }
@@ -42,6 +42,8 @@ void GameBoardBase::OnDestroy() {
   for (auto* system : FindSystemsImplementing<IDestructorSystem>()) system->OnDestroy();
 }
 
-QuellarModules::Random::IRandom* GameBoardBase::CreateRandom() { return Make<SeededRandom>(seed_); }
+QuellarModules::Random::IRandom* GameBoardBase::CreateRandom() {
+  return Make<SeededRandom>(seed_);
+}
 
 }  // namespace BoardEngine

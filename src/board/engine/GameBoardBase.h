@@ -59,7 +59,8 @@ class IGameBoardSetupRepository {
 // rules, stepped in the order in which they were added. It runs without a screen, on any thread.
 class GameBoardBase {
  public:
-  GameBoardBase(const IPieceDefinitionDatabase& definitions, const IGameBoardSetupRepository& setup, std::int32_t seed);
+  GameBoardBase(const IPieceDefinitionDatabase& definitions, const IGameBoardSetupRepository& setup,
+                std::int32_t seed);
   virtual ~GameBoardBase() = default;
   GameBoardBase(const GameBoardBase&) = delete;
 

@@ -23,18 +23,22 @@ const std::string& JsonTypeId(const std::type_info& type) {
 const LevelFeatureData* LevelData::Find(const std::type_info& type) const {
   const std::string& id = JsonTypeId(type);
   if (id.empty())
-    throw engine::Error(fmt::format("{0} needs the {1} attribute", engine::shortTypeName(type), "JsonTypeAttribute"));
+    throw engine::Error(
+        fmt::format("{0} needs the {1} attribute", engine::shortTypeName(type), "JsonTypeAttribute"));
   auto found = LevelSubDatas.find(id);
   return found == LevelSubDatas.end() ? nullptr : found->second.get();
 }
 
 void LevelData::SetData(std::shared_ptr<LevelFeatureData> record) {
   const std::string& id = JsonTypeId(typeid(*record));
-  if (id.empty()) throw engine::Error(fmt::format("No valid jsonTypeId for {}", engine::shortTypeName(typeid(*record))));
+  if (id.empty())
+    throw engine::Error(fmt::format("No valid jsonTypeId for {}", engine::shortTypeName(typeid(*record))));
   LevelSubDatas[id] = std::move(record);
 }
 
-std::shared_ptr<LevelData> ReadLevelData(std::string_view json) { return JsonSerializer::Decode<LevelData>(json); }
+std::shared_ptr<LevelData> ReadLevelData(std::string_view json) {
+  return JsonSerializer::Decode<LevelData>(json);
+}
 std::string WriteLevelData(const LevelData& level, bool prettyPrint) {
   return JsonSerializer::Encode(level, prettyPrint, 1);
 }
@@ -48,7 +52,8 @@ TYPE(MarinescapesLevelData, JsonId{"env"})
 TYPE(MarinescapePieces, JsonId{"marinescapePieces"})
 
 bool IsLevelFeatureDataNonStageSpecific(const LevelFeatureData* record) {
-  return record && (dynamic_cast<const LevelBasicData*>(record) || JsonTypeId(typeid(*record)) == "LevelStages");
+  return record &&
+         (dynamic_cast<const LevelBasicData*>(record) || JsonTypeId(typeid(*record)) == "LevelStages");
 }
 
 void Swap(LevelData& level, LevelData& other) {

@@ -37,7 +37,9 @@ struct BoardData {
   std::vector<PieceData> Pieces;
   std::vector<CellData> Cells;
   std::int32_t Width = 0, Height = 0;
-  void fields(engine::Fields& f) { f("pcs", Pieces), f("cells", Cells), f("width", Width), f("height", Height); }
+  void fields(engine::Fields& f) {
+    f("pcs", Pieces), f("cells", Cells), f("width", Width), f("height", Height);
+  }
 };
 
 // Records that carry pieces of their own.

@@ -44,14 +44,16 @@ engine::Vec2 StaticMultiCellState::CalculateCentroid() const {
 }
 
 bool StaticMultiCellState::SameValues(const StaticMultiCellState& o) const {
-  return std::all_of(o.occupiedCells.begin(), o.occupiedCells.end(), [this](Cell* c) { return IsOccupyingCell(c); }) &&
+  return std::all_of(o.occupiedCells.begin(), o.occupiedCells.end(),
+                     [this](Cell* c) { return IsOccupyingCell(c); }) &&
          std::all_of(o.coords.begin(), o.coords.end(),
                      [this](Coord c) { return std::find(coords.begin(), coords.end(), c) != coords.end(); });
 }
 
 const MultiCellSizeData& DynamicMultiCellState::GetCurrentSizeData() const {
   auto* layout = piece->GetComponent<DynamicMultiCellLayout>();
-  if (!layout || SizeDataIndex < 0 || static_cast<std::size_t>(SizeDataIndex) >= layout->multiCellSizeDatas.size())
+  if (!layout || SizeDataIndex < 0 ||
+      static_cast<std::size_t>(SizeDataIndex) >= layout->multiCellSizeDatas.size())
     throw engine::IndexError("The piece " + piece->Definition().id + " has no size of that index");
   return layout->multiCellSizeDatas[static_cast<std::size_t>(SizeDataIndex)];
 }
@@ -62,8 +64,8 @@ std::vector<Coord> DynamicMultiCellState::IterateCoords() const {
 }
 
 bool DynamicMultiCellState::SameValues(const DynamicMultiCellState& o) const {
-  return SizeDataIndex == o.SizeDataIndex &&
-         std::all_of(o.occupiedCells.begin(), o.occupiedCells.end(), [this](Cell* c) { return IsOccupyingCell(c); });
+  return SizeDataIndex == o.SizeDataIndex && std::all_of(o.occupiedCells.begin(), o.occupiedCells.end(),
+                                                         [this](Cell* c) { return IsOccupyingCell(c); });
 }
 
 }  // namespace BoardEngine

@@ -56,7 +56,8 @@ struct MultiCellSizeData {
 class DynamicMultiCellState final : public State<DynamicMultiCellState>, public MultiCellOccupancy {
  public:
   DynamicMultiCellState() = default;
-  DynamicMultiCellState(const DynamicMultiCellState& o) : State(o), SizeDataIndex(o.SizeDataIndex) {}  // no cells
+  DynamicMultiCellState(const DynamicMultiCellState& o)
+      : State(o), SizeDataIndex(o.SizeDataIndex) {}  // no cells
   const MultiCellSizeData& GetCurrentSizeData() const;
   std::vector<Coord> IterateCoords() const override;
   Coord CalculateSize() const override { return {GetCurrentSizeData().width, GetCurrentSizeData().height}; }

@@ -46,8 +46,7 @@ Piece* Pieces::CreatePieceAt(std::string_view id, Coord at, const InitialiseNewP
   Cell* cell = id.empty() ? nullptr : Cells.GetAll(at);
   if (!cell) return nullptr;
   const PieceDefinition* definition = Definitions.Get(id);
-  if (!definition)
-    throw engine::Error(fmt::format("Cannot InstantiatePiece No piece definition for {}", id));
+  if (!definition) throw engine::Error(fmt::format("Cannot InstantiatePiece No piece definition for {}", id));
   Piece* piece = region_.make<Piece>(*definition, board_);
   if (preCellOccupancy) preCellOccupancy(piece);
   piece->InitializeCellOccupancy();

@@ -79,11 +79,13 @@ class Pieces {
  public:
   using InitialiseNewPieceHandler = std::function<void(Piece*)>;
 
-  Pieces(const IPieceDefinitionDatabase& definitions, IGameBoard& board, BoardEngine::Cells& cells, BoardRegion& region)
+  Pieces(const IPieceDefinitionDatabase& definitions, IGameBoard& board, BoardEngine::Cells& cells,
+         BoardRegion& region)
       : Definitions(definitions), Cells(cells), board_(board), region_(region) {}
 
   // None for an empty id or where there is no cell; throws for an unknown id.
-  Piece* CreatePieceAt(std::string_view id, Coord at, const InitialiseNewPieceHandler& preCellOccupancy = nullptr,
+  Piece* CreatePieceAt(std::string_view id, Coord at,
+                       const InitialiseNewPieceHandler& preCellOccupancy = nullptr,
                        const InitialiseNewPieceHandler& postCellOccupancy = nullptr);
   // The new piece takes over the very state objects of the old one: remove that first.
   Piece* ClonePieceAt(Piece* piece, Coord at, const InitialiseNewPieceHandler& initialise = nullptr);
@@ -94,7 +96,9 @@ class Pieces {
     Cell* cell = Cells.Get(at, filter);
     return cell ? cell->GetPiece(layer) : nullptr;
   }
-  Piece* GetMainPieceAt(Coord at, CellsFilter filter) const { return GetPieceAt(at, BoardLayers::Main, filter); }
+  Piece* GetMainPieceAt(Coord at, CellsFilter filter) const {
+    return GetPieceAt(at, BoardLayers::Main, filter);
+  }
   bool HasPieceAt(Coord at, std::int32_t layer) const { return GetPieceAt(at, layer, AllCells) != nullptr; }
 
   const std::vector<Piece*>& PiecesList() const { return pieces_; }

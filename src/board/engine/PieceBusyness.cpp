@@ -16,12 +16,14 @@ std::string PieceBusyness::GetBusyReason() const {
   return {};
 }
 
-void PieceBusyness::FailBusy() const { throw engine::Error("Already busy with " + GetBusyReason()); }
+void PieceBusyness::FailBusy() const {
+  throw engine::Error("Already busy with " + GetBusyReason());
+}
 
 void PieceBusyness::FailClear(const std::type_info& wanted) const {
   if (!state_) throw engine::Error("Busy state already cleared");
-  throw engine::Error(fmt::format("Cannot clear busy state {0} with current busy state {1}", engine::typeName(wanted),
-                                  engine::shortTypeName(typeid(*state_))));
+  throw engine::Error(fmt::format("Cannot clear busy state {0} with current busy state {1}",
+                                  engine::typeName(wanted), engine::shortTypeName(typeid(*state_))));
 }
 
 bool PieceBusyness::TryAcquireLock(LockOwner* owner) {
@@ -54,7 +56,8 @@ void PieceLocks::UnlockPiece(Piece* piece) {
 }
 
 void PieceLocks::UnlockPiecesAt(Coord location, const Cells& cells) {
-  if (Cell* cell = cells.Get(location, OnlyEnabledCells)) cell->IteratePieces([this](Piece* p) { UnlockPiece(p); });
+  if (Cell* cell = cells.Get(location, OnlyEnabledCells))
+    cell->IteratePieces([this](Piece* p) { UnlockPiece(p); });
 }
 
 void PieceLocks::ReleaseAllLockedPieces() {

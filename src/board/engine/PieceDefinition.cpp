@@ -35,7 +35,9 @@ void PieceDefinitions::loaded() {
   std::set<std::string_view> ids;
   std::erase_if(definitions, [&](const auto& d) {
     bool fits = d && !d->id.empty() && d->boardLayer >= 0 && d->boardLayer < 5 && ids.insert(d->id).second;
-    if (!fits) engine::logError(fmt::format("The piece definition \"{}\" has no id of its own, or no layer of the board", d ? d->id : ""));
+    if (!fits)
+      engine::logError(fmt::format(
+          "The piece definition \"{}\" has no id of its own, or no layer of the board", d ? d->id : ""));
     return !fits;
   });
   for (const auto& d : definitions) std::erase(d->components, nullptr);

@@ -64,7 +64,8 @@ class PieceDefinition {
 
   void fields(engine::Fields& f) {
     f("id", id), f("name", name), f("boardLayer", boardLayer), f("hitFlags", hitFlags);
-    f("multipleHitsPerScope", multipleHitsPerScope), f("readableName", readableName), f("components", components);
+    f("multipleHitsPerScope", multipleHitsPerScope), f("readableName", readableName),
+        f("components", components);
   }
 
   std::string id, name, readableName;
@@ -95,7 +96,8 @@ class PieceDefinition {
 
 class IPieceDefinitionDatabase {
  public:
-  virtual const PieceDefinition* Get(std::string_view id) const = 0;  // none with an error line when there is none
+  virtual const PieceDefinition* Get(
+      std::string_view id) const = 0;  // none with an error line when there is none
   virtual const std::vector<std::shared_ptr<PieceDefinition>>& IterateDefinitions() const = 0;
 
  protected:
@@ -107,7 +109,9 @@ class PieceDefinitions final : public IPieceDefinitionDatabase, public engine::r
  public:
   const PieceDefinition* Get(std::string_view id) const override;
   const PieceDefinition* TryGet(std::string_view id) const;
-  const std::vector<std::shared_ptr<PieceDefinition>>& IterateDefinitions() const override { return definitions; }
+  const std::vector<std::shared_ptr<PieceDefinition>>& IterateDefinitions() const override {
+    return definitions;
+  }
   void loaded() override;
 
   void fields(engine::Fields& f) { f("definitions", definitions), f("folderAssetPath", folderAssetPath); }

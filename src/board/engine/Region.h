@@ -46,7 +46,8 @@ std::uint32_t nextKind() {
   static std::atomic<std::uint32_t> next = 0;
   std::uint32_t kind = next++;
   if constexpr (requires { Family::MostClasses; })
-    if (kind >= Family::MostClasses) throw engine::Error("There are more classes of a kind than its masks have bits");
+    if (kind >= Family::MostClasses)
+      throw engine::Error("There are more classes of a kind than its masks have bits");
   return kind;
 }
 template <class Family, class T>

@@ -46,7 +46,8 @@ class State : public RuntimeState {
     return region.make<D>(static_cast<const D&>(*this));
   }
   bool CompareValues(const RuntimeState& other) const override {
-    if (other.stateClass != stateClass) throw engine::InvalidCastError("States of two classes can't be compared");
+    if (other.stateClass != stateClass)
+      throw engine::InvalidCastError("States of two classes can't be compared");
     return static_cast<const D&>(*this).SameValues(static_cast<const D&>(other));
   }
   bool SameValues(const D&) const { return true; }  // a class with values hides this with its own

@@ -21,12 +21,15 @@ namespace DunmereGameBoard {
 
 TYPE(StageTypeFeatureData, JsonId{"StageType"})
 
-std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) {
+std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t seed,
+                                                                 const LevelData& levelData,
+                                                                 IMovesTracker& movesTracker) {
   if (!levelData.GetData<LevelBasicData>()) throw engine::Error("The level document has no basic record 'b'");
   auto* evaluators = engine::resources::load<TargetEvaluationSetup>("CellTargetEvaluatorSetup");
   if (!evaluators) throw engine::Error("Unable to load the targeting rules 'CellTargetEvaluatorSetup'");
 
-  auto gameBoard = std::make_unique<GameBoard>(BoardCoreAssets::LoadPieceDefinitions(), BoardCoreAssets::LoadSettings(), seed, movesTracker);
+  auto gameBoard = std::make_unique<GameBoard>(BoardCoreAssets::LoadPieceDefinitions(),
+                                               BoardCoreAssets::LoadSettings(), seed, movesTracker);
   GameBoard& board = *gameBoard;
   Pieces& pieces = board.Pieces;
   GameBoardFactoryDependencyRegistry dependencies;
@@ -71,14 +74,18 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   return gameBoard;
 }
 
-IGravitySystem* GameBoardFactoryBase::CreateGravitySystem(GameBoard& gameBoard, const IGravityDirection& direction) {
+IGravitySystem* GameBoardFactoryBase::CreateGravitySystem(GameBoard& gameBoard,
+                                                          const IGravityDirection& direction) {
   return gameBoard.Make<GravitySystem>(gameBoard, direction);
 }
-ISpawnerSystem* GameBoardFactoryBase::CreateSpawnerSystem(GameBoard& gameBoard, const IGravityDirection& direction) {
+ISpawnerSystem* GameBoardFactoryBase::CreateSpawnerSystem(GameBoard& gameBoard,
+                                                          const IGravityDirection& direction) {
   return gameBoard.Make<TopSpawnerSystem>(gameBoard, direction);
 }
 
-std::unique_ptr<GameBoard> RegistryGameBoardFactory::CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) {
+std::unique_ptr<GameBoard> RegistryGameBoardFactory::CreateGameBoard(std::int32_t seed,
+                                                                     const LevelData& levelData,
+                                                                     IMovesTracker& movesTracker) {
   IGameBoardFactory* factory = registry_.TryGetObject(levelData);
   if (!factory) throw engine::Error("No game board factory found");
   return factory->CreateGameBoard(seed, levelData, movesTracker);
@@ -89,10 +96,13 @@ LevelUnboxingSystem::LevelUnboxingSystem(GameBoard& gameBoard) {
     if (movesLeft_ > 0) --movesLeft_;
   });
 }
-void LevelUnboxingSystem::LoadLevelData(const LevelData& levelData) { movesLeft_ = levelData.GetData<LevelBasicData>()->UnboxingMoves; }
+void LevelUnboxingSystem::LoadLevelData(const LevelData& levelData) {
+  movesLeft_ = levelData.GetData<LevelBasicData>()->UnboxingMoves;
+}
 
 void ActivePowerPiecesSystem::AddActivePowerPiece(Piece* piece) {
-  if (piece->GetComponent<Power>() && std::find(active_.begin(), active_.end(), piece) == active_.end()) active_.push_back(piece);
+  if (piece->GetComponent<Power>() && std::find(active_.begin(), active_.end(), piece) == active_.end())
+    active_.push_back(piece);
 }
 
 BUILDER(GameBoardFactorySystem)

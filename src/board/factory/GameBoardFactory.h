@@ -32,13 +32,15 @@ class IGameBoardFactory {
  public:
   virtual ~IGameBoardFactory() = default;
   // The board is neither loaded nor started yet.
-  virtual std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) = 0;
+  virtual std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData,
+                                                     IMovesTracker& movesTracker) = 0;
 };
 
 // Gives every board the common rules in their one order, in which they also tick.
 class GameBoardFactoryBase : public IGameBoardFactory {
  public:
-  std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) override;
+  std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData,
+                                             IMovesTracker& movesTracker) override;
 
  protected:
   virtual IGravitySystem* CreateGravitySystem(GameBoard& gameBoard, const IGravityDirection& direction);
@@ -54,8 +56,10 @@ class CollectGoalGameBoardFactory final : public GameBoardFactoryBase {
 // Leaves the work to the factory of the document's stage type.
 class RegistryGameBoardFactory final : public IGameBoardFactory {
  public:
-  explicit RegistryGameBoardFactory(const StageTypeRegistry<IGameBoardFactory>& registry) : registry_(registry) {}
-  std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData, IMovesTracker& movesTracker) override;
+  explicit RegistryGameBoardFactory(const StageTypeRegistry<IGameBoardFactory>& registry)
+      : registry_(registry) {}
+  std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData,
+                                             IMovesTracker& movesTracker) override;
 
  private:
   const StageTypeRegistry<IGameBoardFactory>& registry_;

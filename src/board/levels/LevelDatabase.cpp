@@ -19,7 +19,8 @@ TYPE(LevelSmokeTestAsset)
 namespace {
 
 // The bare document of a level is its asset.
-engine::resources::Loaded loadLevel(const std::string& bytes, const std::string& file, const std::string& path) {
+engine::resources::Loaded loadLevel(const std::string& bytes, const std::string& file,
+                                    const std::string& path) {
   auto level = std::make_shared<LevelAsset>();
   level->name = engine::resources::nameOf(path);
   level->levelDataJSON = bytes;
@@ -37,7 +38,9 @@ bool parseWhole(std::string_view text, T& number) {
   return fault == std::errc() && end == text.data() + text.size();
 }
 
-const LevelDatabaseFromBundle* fromBundle(const ILevelDatabase* database) { return dynamic_cast<const LevelDatabaseFromBundle*>(database); }
+const LevelDatabaseFromBundle* fromBundle(const ILevelDatabase* database) {
+  return dynamic_cast<const LevelDatabaseFromBundle*>(database);
+}
 const QuellarModules::AssetBundles::AssetBundleInfo* infoOf(const ILevelDatabase* database) {
   auto* d = fromBundle(database);
   return d ? d->AssetBundle().AssetBundleInfo() : nullptr;
@@ -48,7 +51,8 @@ const QuellarModules::AssetBundles::AssetBundleInfo* infoOf(const ILevelDatabase
 const std::shared_ptr<LevelData>& LevelAsset::LevelData() {
   if (std::exchange(read_, true)) return levelDataObjects_;
   try {
-    levelDataObjects_ = levelDataJSON.empty() ? std::make_shared<BoardEngine::LevelData>() : ReadLevelData(levelDataJSON);
+    levelDataObjects_ =
+        levelDataJSON.empty() ? std::make_shared<BoardEngine::LevelData>() : ReadLevelData(levelDataJSON);
     if (!levelDataObjects_) engine::logError(fmt::format("Level \"{}\" is no level document", name));
   } catch (const engine::Error& fault) {
     engine::logError(fmt::format("Level \"{}\" can't be read: {}", name, fault.what()));
@@ -57,13 +61,17 @@ const std::shared_ptr<LevelData>& LevelAsset::LevelData() {
 }
 
 const LevelAssetInfo& LevelAssetInfoList::GetLevel(std::int32_t index) const {
-  if (index < 0 || index >= Count()) throw engine::ArgumentError(fmt::format("There is no level {} in a list of {}", index, Count()));
+  if (index < 0 || index >= Count())
+    throw engine::ArgumentError(fmt::format("There is no level {} in a list of {}", index, Count()));
   return levels[static_cast<std::size_t>(index)];
 }
 
 LevelDatabaseFromBundle::LevelDatabaseFromBundle(std::shared_ptr<IAssetBundle> assetBundle)
-    : assetBundle_(std::move(assetBundle)), levelList_(assetBundle_->LoadAsset<LevelAssetInfoList>("LevelDatabase")) {
-  if (!levelList_) throw engine::Error("The level bundle '" + assetBundle_->Bundle().name() + "' has no list 'LevelDatabase'");
+    : assetBundle_(std::move(assetBundle)),
+      levelList_(assetBundle_->LoadAsset<LevelAssetInfoList>("LevelDatabase")) {
+  if (!levelList_)
+    throw engine::Error("The level bundle '" + assetBundle_->Bundle().name() +
+                        "' has no list 'LevelDatabase'");
 }
 LevelAsset* LevelDatabaseFromBundle::LoadLevelAsset(std::int32_t index) {
   return assetBundle_->LoadAsset<LevelAsset>(levelList_->GetLevel(index).levelAssetId);
@@ -75,7 +83,8 @@ LevelAsset* LevelDatabaseWithSources::LoadLevelAsset(std::int32_t index) {
 std::shared_ptr<IAssetBundle> LevelBundleLoader::FindAndLoad() const {
   engine::logInfo("[LevelBundleLoader] - FindAndLoad()");
   if (auto found = normalAssetBundles_ ? normalAssetBundles_->GetAssetBundle("Main") : nullptr) {
-    engine::logInfo("[LevelBundleLoader] - Found cached release level bundle from url:" + (found->AssetBundleInfo() ? found->AssetBundleInfo()->Url : std::string()));
+    engine::logInfo("[LevelBundleLoader] - Found cached release level bundle from url:" +
+                    (found->AssetBundleInfo() ? found->AssetBundleInfo()->Url : std::string()));
     return found;
   }
   engine::logInfo("[LevelBundleLoader] - Loading embedded bundle");
@@ -85,16 +94,20 @@ std::shared_ptr<IAssetBundle> LevelBundleLoader::FindAndLoad() const {
 std::shared_ptr<IAssetBundle> LevelBundleLoader::LoadEmbeddedBundle() {
   std::string path = engine::resources::streamingFolder() + "/Levels/" + embeddedBundle;
   auto bundle = engine::Bundle::openFile(path);
-  if (!bundle) throw engine::Error(fmt::format("Cant load level assetbundle '{}' in streaming assets at {}", embeddedBundle, path));
+  if (!bundle)
+    throw engine::Error(
+        fmt::format("Cant load level assetbundle '{}' in streaming assets at {}", embeddedBundle, path));
   return std::make_shared<QuellarModules::ExternalAssets::AssetBundle>(std::move(bundle));
 }
 
 ILevelDatabase& RuntimeLevelDatabaseLocator::GetLevelDatabase() {
-  if (!cachedLevelDatabase_) cachedLevelDatabase_ = std::make_unique<LevelDatabaseFromBundle>(levelBundleLoader_.FindAndLoad());
+  if (!cachedLevelDatabase_)
+    cachedLevelDatabase_ = std::make_unique<LevelDatabaseFromBundle>(levelBundleLoader_.FindAndLoad());
   return *cachedLevelDatabase_;
 }
 void RuntimeLevelDatabaseLocator::Reset() {
-  if (auto database = std::exchange(cachedLevelDatabase_, nullptr)) database->AssetBundle().Bundle().unload(true);
+  if (auto database = std::exchange(cachedLevelDatabase_, nullptr))
+    database->AssetBundle().Bundle().unload(true);
 }
 
 namespace LevelDatabaseInfoHelper {
@@ -110,7 +123,8 @@ bool TryExtractAssetRevisionFromFilename(std::string_view filename, std::int32_t
   return false;
 }
 
-bool TryExtractRevisionFromLevelDatabase(const ILevelDatabase* database, std::string_view systemBundleVersion, std::int32_t& revision) {
+bool TryExtractRevisionFromLevelDatabase(const ILevelDatabase* database, std::string_view systemBundleVersion,
+                                         std::int32_t& revision) {
   if (auto* info = infoOf(database)) return TryExtractAssetRevisionFromFilename(info->Filename, revision);
   if (parseWhole(systemBundleVersion, revision)) return true;
   revision = -1;
@@ -118,9 +132,12 @@ bool TryExtractRevisionFromLevelDatabase(const ILevelDatabase* database, std::st
 }
 
 bool TryExtractNameFromLevelDatabase(const ILevelDatabase* database, std::string& name) {
-  if (auto* d = fromBundle(database)) name = d->AssetBundle().Bundle().name();
-  else if (auto* sources = dynamic_cast<const LevelDatabaseWithSources*>(database)) name = "EDITOR ASSET: " + sources->name;
-  else return name.clear(), false;
+  if (auto* d = fromBundle(database))
+    name = d->AssetBundle().Bundle().name();
+  else if (auto* sources = dynamic_cast<const LevelDatabaseWithSources*>(database))
+    name = "EDITOR ASSET: " + sources->name;
+  else
+    return name.clear(), false;
   return true;
 }
 
@@ -136,7 +153,9 @@ LevelSmokeTest LevelSmokeTestAsset::GetLevelSmokeTest() const {
   auto smokeTest = JsonSerializer::Decode<LevelSmokeTest>(json);
   return smokeTest ? *smokeTest : LevelSmokeTest();
 }
-void LevelSmokeTestAsset::SetLevelSmokeTest(const LevelSmokeTest& smokeTest) { json = JsonSerializer::Encode(smokeTest); }
+void LevelSmokeTestAsset::SetLevelSmokeTest(const LevelSmokeTest& smokeTest) {
+  json = JsonSerializer::Encode(smokeTest);
+}
 
 }  // namespace BoardEngine
 
@@ -148,11 +167,15 @@ namespace {
 LevelDatabaseSystemBuilder::ICustomProvider* custom = nullptr;
 }
 
-void LevelDatabaseSystemBuilder::InstallCustomProvider(ICustomProvider* provider) { custom = provider; }
+void LevelDatabaseSystemBuilder::InstallCustomProvider(ICustomProvider* provider) {
+  custom = provider;
+}
 
 LevelDatabaseSystem LevelDatabaseSystemBuilder::Build(BoardEngine::INormalAssetBundles* normalAssetBundles) {
   std::shared_ptr<BoardEngine::ILevelDatabaseLocator> locator = custom ? custom->GetLocator() : nullptr;
-  if (!locator) locator = std::make_shared<BoardEngine::RuntimeLevelDatabaseLocator>(BoardEngine::LevelBundleLoader(normalAssetBundles));
+  if (!locator)
+    locator = std::make_shared<BoardEngine::RuntimeLevelDatabaseLocator>(
+        BoardEngine::LevelBundleLoader(normalAssetBundles));
   return {locator};
 }
 

@@ -12,15 +12,16 @@ namespace BoardEngine {
 using QuellarModules::ExternalAssets::IAssetBundle;
 using QuellarModules::ExternalAssets::INormalAssetBundles;
 
-// One packaged level; its document is read when it is first asked for. An empty text gives an empty document, one
-// that can't be read none.
+// One packaged level; its document is read when it is first asked for. An empty text gives an empty document,
+// one that can't be read none.
 class LevelAsset {
  public:
   const std::string& Name() const { return name; }
   const std::string& ContentHash() const { return contentHash; }
   const std::shared_ptr<BoardEngine::LevelData>& LevelData();
   void fields(engine::Fields& f) {
-    f("levelDataJSON", levelDataJSON), f("contentHash", contentHash), f("needSerialization", needSerialization);
+    f("levelDataJSON", levelDataJSON), f("contentHash", contentHash),
+        f("needSerialization", needSerialization);
   }
 
   std::string name, levelDataJSON, contentHash;
@@ -90,7 +91,8 @@ class ILevelDatabaseLocator {
 // The downloaded bundle if there is one, else the one that came with the game.
 class LevelBundleLoader {
  public:
-  explicit LevelBundleLoader(INormalAssetBundles* normalAssetBundles) : normalAssetBundles_(normalAssetBundles) {}
+  explicit LevelBundleLoader(INormalAssetBundles* normalAssetBundles)
+      : normalAssetBundles_(normalAssetBundles) {}
   std::shared_ptr<IAssetBundle> FindAndLoad() const;
   static std::shared_ptr<IAssetBundle> LoadEmbeddedBundle();  // throws when it is missing
 
@@ -100,7 +102,8 @@ class LevelBundleLoader {
 
 class RuntimeLevelDatabaseLocator final : public ILevelDatabaseLocator {
  public:
-  explicit RuntimeLevelDatabaseLocator(LevelBundleLoader levelBundleLoader) : levelBundleLoader_(levelBundleLoader) {}
+  explicit RuntimeLevelDatabaseLocator(LevelBundleLoader levelBundleLoader)
+      : levelBundleLoader_(levelBundleLoader) {}
   ILevelDatabase& GetLevelDatabase() override;
   void Reset() override;
 
@@ -112,7 +115,8 @@ class RuntimeLevelDatabaseLocator final : public ILevelDatabaseLocator {
 // What a level database calls itself.
 namespace LevelDatabaseInfoHelper {
 bool TryExtractAssetRevisionFromFilename(std::string_view filename, std::int32_t& revision);
-bool TryExtractRevisionFromLevelDatabase(const ILevelDatabase* database, std::string_view systemBundleVersion, std::int32_t& revision);
+bool TryExtractRevisionFromLevelDatabase(const ILevelDatabase* database, std::string_view systemBundleVersion,
+                                         std::int32_t& revision);
 bool TryExtractNameFromLevelDatabase(const ILevelDatabase* database, std::string& name);
 bool TryExtractBundleFileNameFromLevelDatabase(const ILevelDatabase* database, std::string& bundleFileName);
 }  // namespace LevelDatabaseInfoHelper
@@ -121,7 +125,8 @@ bool TryExtractBundleFileNameFromLevelDatabase(const ILevelDatabase* database, s
 struct LevelSmokeTest {
   std::string LevelAssetName, LevelGUID, LevelHash, LevelRecording, TimeStamp;
   void fields(engine::Fields& f) {
-    f("n", LevelAssetName), f("guid", LevelGUID), f("hash", LevelHash), f("rec", LevelRecording), f("timeStamp", TimeStamp);
+    f("n", LevelAssetName), f("guid", LevelGUID), f("hash", LevelHash), f("rec", LevelRecording),
+        f("timeStamp", TimeStamp);
   }
 };
 // Its asset keeps it as text.
@@ -150,7 +155,8 @@ struct LevelDatabaseSystemBuilder {
     virtual std::shared_ptr<BoardEngine::ILevelDatabaseLocator> GetLocator() = 0;
   };
   static void InstallCustomProvider(ICustomProvider* provider);
-  static LevelDatabaseSystem Build(BoardEngine::INormalAssetBundles* normalAssetBundles);  // loads nothing yet
+  static LevelDatabaseSystem Build(
+      BoardEngine::INormalAssetBundles* normalAssetBundles);  // loads nothing yet
 };
 
 }  // namespace DunmereGameBoard::LevelDatabases

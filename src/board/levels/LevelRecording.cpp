@@ -31,12 +31,14 @@ bool TryMakeMove(GameBoard& board, const SwapInputInfo& info) {
       return true;
     case FormationChecking::SwapType::Normal: {
       NeighborCache neighbours(board, OnlyEnabledCells);
-      if (!FormationChecking::WillSwapMakeMatch(info.From, info.To, board.Cells, SettingsOf<FormationSettings>(board).formations, neighbours))
+      if (!FormationChecking::WillSwapMakeMatch(info.From, info.To, board.Cells,
+                                                SettingsOf<FormationSettings>(board).formations, neighbours))
         return false;
       board.Input.HandleInput(info, true);
       return true;
     }
-    case FormationChecking::SwapType::Invalid: break;
+    case FormationChecking::SwapType::Invalid:
+      break;
   }
   return false;
 }
@@ -46,7 +48,8 @@ namespace {
 template <class T>
 class ActionLogic : public ILevelRecordingActionLogic {
  public:
-  bool PlayAction(const LevelRecordingActionData& data, GameBoard& board, IVisualsInputDataProvider* visuals) final {
+  bool PlayAction(const LevelRecordingActionData& data, GameBoard& board,
+                  IVisualsInputDataProvider* visuals) final {
     auto* own = dynamic_cast<const T*>(&data);
     if (own) Play(*own, board, visuals);
     return own;
@@ -115,12 +118,15 @@ std::string& LastRecording() {
   static std::string last;
   return last;
 }
-std::string Compressed(const LevelRecording& recording) { return LevelRecordingCompressor::Compress(JsonSerializer::Encode(recording)); }
+std::string Compressed(const LevelRecording& recording) {
+  return LevelRecordingCompressor::Compress(JsonSerializer::Encode(recording));
+}
 
 }  // namespace
 
-std::shared_ptr<LevelRecorder> LevelRecorder::Create(std::shared_ptr<BoardEngine::LevelData> levelData, std::string levelName,
-                                                     std::unique_ptr<IRecordingStopProvider> recordingStopProvider) {
+std::shared_ptr<LevelRecorder> LevelRecorder::Create(
+    std::shared_ptr<BoardEngine::LevelData> levelData, std::string levelName,
+    std::unique_ptr<IRecordingStopProvider> recordingStopProvider) {
   std::shared_ptr<LevelRecorder> recorder(new LevelRecorder);
   recorder->recording_.FixedTimeStep = engine::environment().fixedStep;
   recorder->recording_.LevelData = std::move(levelData);
@@ -135,9 +141,11 @@ void LevelRecorder::StartRecording(GameBoard& gameBoard) {
   isRecording_ = true;
   recording_.Seed = gameBoard.Seed();
   logics_ = MakeRecordingActionLogics();
-  for (auto& logic : logics_) logic->StartRecording(gameBoard, [this](auto data) { AddRecordingStep(std::move(data)); });
+  for (auto& logic : logics_)
+    logic->StartRecording(gameBoard, [this](auto data) { AddRecordingStep(std::move(data)); });
   recordFiber_ = Fiber::Create([](std::weak_ptr<LevelRecorder> self) -> Step {
-    for (auto recorder = self.lock(); recorder && !recorder->recordingStopProvider_->ShouldStopRecording(); recorder = self.lock()) {
+    for (auto recorder = self.lock(); recorder && !recorder->recordingStopProvider_->ShouldStopRecording();
+         recorder = self.lock()) {
       recorder.reset();
       co_yield nullptr;
     }
@@ -171,14 +179,17 @@ std::string LevelRecorder::GetLastRecording(bool forceStopRecording) {
 }
 
 std::string LevelRecorder::SavePath() {
-  return (std::filesystem::absolute(engine::resources::folder()).parent_path().parent_path() / "Recordings").string();
+  return (std::filesystem::absolute(engine::resources::folder()).parent_path().parent_path() / "Recordings")
+      .string();
 }
 
-void LevelRecorder::SaveFileAtDirectory(const std::string& data, const std::string& root, const std::string& fileName) {
+void LevelRecorder::SaveFileAtDirectory(const std::string& data, const std::string& root,
+                                        const std::string& fileName) {
   std::error_code fault;
   std::filesystem::create_directories(root, fault);
   std::ofstream out(root + "/" + fileName + ".txt", std::ios::binary);
-  if (!(out << data << std::flush)) engine::logWarning("Failed to save file: " + root + "/" + fileName + ".txt can't be written");
+  if (!(out << data << std::flush))
+    engine::logWarning("Failed to save file: " + root + "/" + fileName + ".txt can't be written");
 }
 
 // --- its text -------------------------------------------------------------------------------------------
@@ -191,11 +202,14 @@ constexpr std::string_view mark = "CLR:";
 std::string Compress(std::string_view levelRecordingJson) {
   return std::string(mark) + engine::codecs::toBase64(engine::codecs::gzip(levelRecordingJson));
 }
-bool IsCompressedLevelRecordingData(std::string_view data) { return data.starts_with(mark); }
+bool IsCompressedLevelRecordingData(std::string_view data) {
+  return data.starts_with(mark);
+}
 
 bool DeCompress(std::string_view data, std::string& recordingJson) {
   recordingJson.clear();
-  if (data.size() >= 2 && data.starts_with('"') && data.ends_with('"')) data = data.substr(1, data.size() - 2);
+  if (data.size() >= 2 && data.starts_with('"') && data.ends_with('"'))
+    data = data.substr(1, data.size() - 2);
   if (!IsCompressedLevelRecordingData(data)) return false;
   auto packed = engine::codecs::fromBase64(data.substr(mark.size()));
   auto json = packed ? engine::codecs::gunzip(*packed) : std::nullopt;
@@ -220,9 +234,14 @@ const LevelRecording& Playable(const LevelRecording& recording) {
 }
 }  // namespace
 
-LevelRecordingPlayer::LevelRecordingPlayer(GameBoard& board, std::shared_ptr<const LevelRecording> recording, IVisualsInputDataProvider* visuals)
-    : FirstMoveTick(Playable(*recording).Steps.front().TickCount), FinalTick(recording->Steps.back().TickCount), board_(board),
-      recording_(std::move(recording)), visuals_(visuals), logics_(MakeRecordingActionLogics()) {}
+LevelRecordingPlayer::LevelRecordingPlayer(GameBoard& board, std::shared_ptr<const LevelRecording> recording,
+                                           IVisualsInputDataProvider* visuals)
+    : FirstMoveTick(Playable(*recording).Steps.front().TickCount),
+      FinalTick(recording->Steps.back().TickCount),
+      board_(board),
+      recording_(std::move(recording)),
+      visuals_(visuals),
+      logics_(MakeRecordingActionLogics()) {}
 
 void LevelRecordingPlayer::CleanUpPlayback() {
   if (fixedStepBefore_ > 0) engine::environment().fixedStep = std::exchange(fixedStepBefore_, 0.0f);
@@ -231,11 +250,13 @@ void LevelRecordingPlayer::CleanUpPlayback() {
 Step LevelRecordingPlayer::Run() {
   fixedStepBefore_ = engine::environment().fixedStep;
   // It comes from outside: with no time in a step, nothing on the board would ever end.
-  if (float step = recording_->FixedTimeStep; step >= 0.001f && step <= 0.1f) engine::environment().fixedStep = step;
+  if (float step = recording_->FixedTimeStep; step >= 0.001f && step <= 0.1f)
+    engine::environment().fixedStep = step;
   auto* hints = board_.GetSystem<IHintSystem>();
   const auto& steps = recording_->Steps;
   while (next_ < steps.size()) {
-    if (SkipEmptyPortions && board_.Stability()->IsBoardStable() && !(hints && hints->IsSearching()) && !(visuals_ && visuals_->CanAcceptInput()))
+    if (SkipEmptyPortions && board_.Stability()->IsBoardStable() && !(hints && hints->IsSearching()) &&
+        !(visuals_ && visuals_->CanAcceptInput()))
       CurrentTick = steps[next_].TickCount;
     // Two actions of one tick are played together.
     for (; next_ < steps.size() && steps[next_].TickCount <= CurrentTick; ++next_)

@@ -41,7 +41,8 @@ struct LevelRecording {
   std::vector<LevelRecordingStep> Steps;
   std::shared_ptr<BoardEngine::LevelData> LevelData;
   void fields(engine::Fields& f) {
-    f("s", Seed), f("fts", FixedTimeStep), f("bv", BundleVersion), f("ts", Steps), f("ld", LevelData), f("ln", LevelName);
+    f("s", Seed), f("fts", FixedTimeStep), f("bv", BundleVersion), f("ts", Steps), f("ld", LevelData),
+        f("ln", LevelName);
   }
 };
 
@@ -60,13 +61,15 @@ class ILevelRecordingActionLogic {
  public:
   using Record = std::function<void(std::shared_ptr<LevelRecordingActionData>)>;
   virtual ~ILevelRecordingActionLogic() = default;
-  virtual bool PlayAction(const LevelRecordingActionData& data, GameBoard& board, IVisualsInputDataProvider* visuals) = 0;  // false: not its kind
+  virtual bool PlayAction(const LevelRecordingActionData& data, GameBoard& board,
+                          IVisualsInputDataProvider* visuals) = 0;  // false: not its kind
   virtual void StartRecording(GameBoard& board, Record record) = 0;
   virtual void StopRecording() = 0;
 };
 std::vector<std::unique_ptr<ILevelRecordingActionLogic>> MakeRecordingActionLogics();
 
-// A move on a board without a screen: a tap, a combination, or a swap that makes a match. False when it is none.
+// A move on a board without a screen: a tap, a combination, or a swap that makes a match. False when it is
+// none.
 bool TryMakeMove(GameBoard& board, const SwapInputInfo& info);
 
 class IRecordingStopProvider {
@@ -87,7 +90,8 @@ class RecordingStopProvider final : public IRecordingStopProvider {
 class LevelRecorder final : public std::enable_shared_from_this<LevelRecorder> {
  public:
   // Becomes the current one.
-  static std::shared_ptr<LevelRecorder> Create(std::shared_ptr<BoardEngine::LevelData> levelData, std::string levelName,
+  static std::shared_ptr<LevelRecorder> Create(std::shared_ptr<BoardEngine::LevelData> levelData,
+                                               std::string levelName,
                                                std::unique_ptr<IRecordingStopProvider> recordingStopProvider);
   ~LevelRecorder() { StopRecording(); }
 
@@ -101,7 +105,8 @@ class LevelRecorder final : public std::enable_shared_from_this<LevelRecorder> {
   static std::string GetCurrentRecording();  // compressed; also while it is still recording
   static std::string GetLastRecording(bool forceStopRecording);
   static std::string SavePath();
-  static void SaveFileAtDirectory(const std::string& data, const std::string& root, const std::string& fileName);
+  static void SaveFileAtDirectory(const std::string& data, const std::string& root,
+                                  const std::string& fileName);
   static engine::Event<> RecordingStepAdded;
 
  private:
@@ -128,7 +133,8 @@ std::shared_ptr<LevelRecording> TryParseRecording(std::string_view recordingData
 class LevelRecordingPlayer final {
  public:
   // Throws for a recording without steps.
-  LevelRecordingPlayer(GameBoard& board, std::shared_ptr<const LevelRecording> recording, IVisualsInputDataProvider* visuals);
+  LevelRecordingPlayer(GameBoard& board, std::shared_ptr<const LevelRecording> recording,
+                       IVisualsInputDataProvider* visuals);
   ~LevelRecordingPlayer() { CleanUpPlayback(); }
   Step Run();
   void CleanUpPlayback();

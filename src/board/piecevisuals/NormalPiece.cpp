@@ -20,7 +20,8 @@ TYPE(VisualNormalPiece)
 void VisualInvalidInputs::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
   Ref<VisualBoard> board = &visualBoard;
   gameBoard.Input.InvalidTap.add(Ref<Component>(this), [board, &gameBoard](Coord at) {
-    VisualPiece* piece = board && gameBoard.Input.IsBoardInteractable() ? board->TryGetTopVisualPieceInCell(at) : nullptr;
+    VisualPiece* piece =
+        board && gameBoard.Input.IsBoardInteractable() ? board->TryGetTopVisualPieceInCell(at) : nullptr;
     if (!piece) return;
     if (auto* withInfo = piece->object()->get<ICustomInvalidTapVisualsWithInfo>())
       withInfo->VisualizeInvalidTap({at, &*board});
@@ -48,7 +49,8 @@ void VisualNormalPiece::OnInitialized() {
   Ref<Component> self = this;
   if (travelParticles) travelParticles->stop();
   colorState_ = Piece().States.GetState<ColorableState>();
-  if (!colorState_) return engine::logError("A coloured piece '" + Piece().Definition().id + "' has no colour");
+  if (!colorState_)
+    return engine::logError("A coloured piece '" + Piece().Definition().id + "' has no colour");
   colorState_->ColorChanged.add(self, [this] { ReflectState(); });
   Piece().WasHit.add(engine::UntilGone<Component>(this), [this](const HitInfo&) { PieceWasHit(); });
   VisualPiece->Landed.add(self, [this] {
@@ -68,12 +70,16 @@ void VisualNormalPiece::ReflectState() {
 }
 
 void VisualNormalPiece::PieceWasHit() {
-  if (object()->get<IVisualPieceDestructionHandler>() || Piece().States.HasState<PieceCollectedForGoalState>() || Piece().States.HasState<PortalEntryState>()) return;
-  VisualBoard().Pool().SpawnEffectInstance(particleEffectPrefab.get(), place()->position() - Vec3{0, 0, 1}, object()->layer(), {colorState_});
+  if (object()->get<IVisualPieceDestructionHandler>() ||
+      Piece().States.HasState<PieceCollectedForGoalState>() || Piece().States.HasState<PortalEntryState>())
+    return;
+  VisualBoard().Pool().SpawnEffectInstance(particleEffectPrefab.get(), place()->position() - Vec3{0, 0, 1},
+                                           object()->layer(), {colorState_});
 }
 
 void VisualNormalPiece::SetUpFromActivePivot(bool withOutline, float alpha) {
-  auto active = std::find_if(colorPivots.begin(), colorPivots.end(), [](const ColorPivot& p) { return p.pivot && p.pivot->active(); });
+  auto active = std::find_if(colorPivots.begin(), colorPivots.end(),
+                             [](const ColorPivot& p) { return p.pivot && p.pivot->active(); });
   if (active == colorPivots.end()) return;
   Place* pivot = active->pivot->place();
   auto match = [&](const Ref<engine::SpriteRenderer>& r, float size) {
@@ -122,9 +128,11 @@ Step VisualNormalPiece::OverlayAnimation(Curve overlayAlphaCurve, float multipli
   }};
   SetUpFromActivePivot(false, overlayAlphaCurve.evaluate(0));
   if (withParticles && outlineParticles) outlineParticles->play();
-  co_yield FiberAnimation::Animate(0, overlayAlphaCurve, [self = Ref<VisualNormalPiece>(this), multiplier](float v) {
-    if (self && self->overlay) self->overlay->color = {1, 1, 1, v * multiplier};
-  });
+  co_yield FiberAnimation::Animate(0, overlayAlphaCurve,
+                                   [self = Ref<VisualNormalPiece>(this), multiplier](float v) {
+                                     if (self && self->overlay)
+                                       self->overlay->color = {1, 1, 1, v * multiplier};
+                                   });
 }
 
 }  // namespace DunmereGameBoard

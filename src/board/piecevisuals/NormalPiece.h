@@ -57,7 +57,9 @@ class InvalidInputShake final : public Component, public ICustomInvalidTapVisual
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();
   }
-  void VisualizeInvalidTap() override { fiber_.Start(ShakeAboutZ(place(), place()->euler(), zEulerCurve, duration)); }
+  void VisualizeInvalidTap() override {
+    fiber_.Start(ShakeAboutZ(place(), place()->euler(), zEulerCurve, duration));
+  }
   Curve zEulerCurve;
   float duration = 0;
 
@@ -67,7 +69,8 @@ class InvalidInputShake final : public Component, public ICustomInvalidTapVisual
 class MultiCellInvalidInputVisuals final : public Component, public ICustomInvalidTapVisuals {
  public:
   void fields(engine::Fields& f) override {
-    f("shakePivot", shakePivot), f("eulerShakeZCurve", eulerShakeZCurve), f("eulerShakeZDuration", eulerShakeZDuration);
+    f("shakePivot", shakePivot), f("eulerShakeZCurve", eulerShakeZCurve),
+        f("eulerShakeZDuration", eulerShakeZDuration);
   }
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();
@@ -89,7 +92,8 @@ class VisualNormalPiece;
 class InvalidNormalPieceTapVisuals final : public Component, public ICustomInvalidTapVisuals {
  public:
   void fields(engine::Fields& f) override {
-    f("eulerShakeZCurve", eulerShakeZCurve), f("eulerShakeZDuration", eulerShakeZDuration), f("overlayCurve", overlayCurve), f("visualOutline", visualOutline);
+    f("eulerShakeZCurve", eulerShakeZCurve), f("eulerShakeZDuration", eulerShakeZDuration),
+        f("overlayCurve", overlayCurve), f("visualOutline", visualOutline);
   }
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();
@@ -107,7 +111,9 @@ class InvalidNormalPieceTapVisuals final : public Component, public ICustomInval
 };
 
 // The look of the coloured pieces.
-class VisualNormalPiece final : public VisualComponent, public IVisualOutline, public IVisualTutorialHighlight {
+class VisualNormalPiece final : public VisualComponent,
+                                public IVisualOutline,
+                                public IVisualTutorialHighlight {
  public:
   struct ColorPivot {
     Ref<Object> pivot;
@@ -116,8 +122,10 @@ class VisualNormalPiece final : public VisualComponent, public IVisualOutline, p
     void fields(engine::Fields& f) { f("pivot", pivot), f("color", color), f("sprite", sprite); }
   };
   void fields(engine::Fields& f) override {
-    f("invalidShake", invalidShake), f("colorPivots", colorPivots), f("particleEffectPrefab", particleEffectPrefab), f("outline", outline);
-    f("outlinePercentageSize", outlinePercentageSize), f("outlineScaleCurve", outlineScaleCurve), f("outlineAlphaCurve", outlineAlphaCurve);
+    f("invalidShake", invalidShake), f("colorPivots", colorPivots),
+        f("particleEffectPrefab", particleEffectPrefab), f("outline", outline);
+    f("outlinePercentageSize", outlinePercentageSize), f("outlineScaleCurve", outlineScaleCurve),
+        f("outlineAlphaCurve", outlineAlphaCurve);
     f("outlineParticles", outlineParticles), f("travelParticles", travelParticles), f("overlay", overlay);
   }
   void OnInitialized() override;

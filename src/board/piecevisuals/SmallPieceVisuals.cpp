@@ -15,12 +15,15 @@ TYPE(InvalidTapVisualsUsingAnimator)
 
 namespace {
 // Well in front of the piece, whatever its depth.
-Vec3 InFront(Vec3 at) { return {at.x, at.y, std::min(at.z - 10, -1.0f)}; }
+Vec3 InFront(Vec3 at) {
+  return {at.x, at.y, std::min(at.z - 10, -1.0f)};
+}
 }  // namespace
 
 void VisualRock::OnInitialized() {
   pieceHealth_ = Piece().States.GetStateImplementing<IHealthState>();
-  if (!pieceHealth_) return engine::logError("'" + Piece().Definition().id + "' shows hit points but has none");
+  if (!pieceHealth_)
+    return engine::logError("'" + Piece().Definition().id + "' shows hit points but has none");
   Piece().WasHit.add(engine::UntilGone<Component>(this), [this](const HitInfo&) { PieceOnWasHit(); });
   ReflectState(false);
 }
@@ -33,7 +36,8 @@ void VisualRock::ReflectState(bool fromHit) {
     hitStates[i]->setActive(is);
     if (!fromHit || !was || is || i >= hitStateRemovalEffects.size()) continue;
     Vec3 at = VisualPiece->place()->parent()->pointFromWorld(hitStates[i]->place()->worldPosition());
-    VisualBoard().Pool().SpawnEffectInstance(hitStateRemovalEffects[i].get(), at - Vec3{0, 0, 1}, object()->layer());
+    VisualBoard().Pool().SpawnEffectInstance(hitStateRemovalEffects[i].get(), at - Vec3{0, 0, 1},
+                                             object()->layer());
   }
 }
 
@@ -42,7 +46,8 @@ void VisualRock::PieceOnWasHit() {
   ReflectState(true);
   const auto& effect = pieceHealth_->GetHitPoints() > 0 ? hitEffect : destroyEffect;
   VisualBoard().Pool().SpawnEffectInstance(effect.get(), InFront(place()->position()), object()->layer());
-  if (shakePivot) animFiber_.Start(FiberAnimation::ShakeDecreasingLocalPosition(shakePivot, 0.5f, shakeAmount, 50, 0));
+  if (shakePivot)
+    animFiber_.Start(FiberAnimation::ShakeDecreasingLocalPosition(shakePivot, 0.5f, shakeAmount, 50, 0));
 }
 
 void VisualBox::OnInitialized() {
@@ -53,10 +58,12 @@ void VisualBox::OnInitialized() {
 }
 void VisualBox::ReflectState(bool fromHit) {
   auto* health = Piece().States.GetState<HealthState>();
-  auto state = std::ranges::find_if(states, [&](const State& s) { return health && s.hitPoints == health->hitPoints; });
+  auto state = std::ranges::find_if(
+      states, [&](const State& s) { return health && s.hitPoints == health->hitPoints; });
   if (state == states.end()) return;
   if (!fromHit) return animator->play(state->idleAnimationName, 0, 1);
-  VisualBoard().Pool().SpawnEffectInstance(state->hitEffect.get(), InFront(place()->position()), object()->layer());
+  VisualBoard().Pool().SpawnEffectInstance(state->hitEffect.get(), InFront(place()->position()),
+                                           object()->layer());
   animator->play(state->transitionToAnimationName, 0);
 }
 

@@ -12,7 +12,8 @@ class VisualRock final : public VisualComponent {
  public:
   enum class Mode : std::int32_t { Single = 0, Layered = 1 };  // only the present one shows, or all up to it
   void fields(engine::Fields& f) override {
-    f("hitEffect", hitEffect), f("destroyEffect", destroyEffect), f("hitStates", hitStates), f("hitStateRemovalEffects", hitStateRemovalEffects);
+    f("hitEffect", hitEffect), f("destroyEffect", destroyEffect), f("hitStates", hitStates),
+        f("hitStateRemovalEffects", hitStateRemovalEffects);
     f("shakePivot", shakePivot), f("mode", mode), f("shakeAmount", shakeAmount);
   }
   void OnInitialized() override;
@@ -42,7 +43,8 @@ class VisualBox final : public VisualComponent {
     std::string idleAnimationName, transitionToAnimationName;
     Asset<BoardEffect> hitEffect;
     void fields(engine::Fields& f) {
-      f("hitPoints", hitPoints), f("idleAnimationName", idleAnimationName), f("transitionToAnimationName", transitionToAnimationName);
+      f("hitPoints", hitPoints), f("idleAnimationName", idleAnimationName),
+          f("transitionToAnimationName", transitionToAnimationName);
       f("hitEffect", hitEffect);
     }
   };
@@ -58,7 +60,9 @@ class VisualBox final : public VisualComponent {
 // Swings for a while after a hit.
 class VisualWiggleWhenHit final : public VisualComponent {
  public:
-  void fields(engine::Fields& f) override { f("rotationPivot", rotationPivot), f("TIGHTNESS", TIGHTNESS), f("DAMP", DAMP), f("hitAngle", hitAngle); }
+  void fields(engine::Fields& f) override {
+    f("rotationPivot", rotationPivot), f("TIGHTNESS", TIGHTNESS), f("DAMP", DAMP), f("hitAngle", hitAngle);
+  }
   void OnInitialized() override;
   void UpdateVisuals() override {
     if (!fiber_.IsTerminated()) fiber_.Step();

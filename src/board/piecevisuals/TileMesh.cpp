@@ -12,7 +12,8 @@ namespace DunmereGameBoard {
 TYPE(TileMesh)
 TYPE(BoardSurroundMaskMesh)
 
-void MeshHelper::AddQuad(Vec2 leftTop, Vec2 rightTop, Vec2 leftBottom, Vec2 rightBottom, const Vec2 (&uv)[4], const engine::Color* color) {
+void MeshHelper::AddQuad(Vec2 leftTop, Vec2 rightTop, Vec2 leftBottom, Vec2 rightBottom, const Vec2 (&uv)[4],
+                         const engine::Color* color) {
   auto s = static_cast<std::uint32_t>(Vertices.size());
   for (Vec2 v : {leftTop, rightTop, leftBottom, rightBottom}) Vertices.emplace_back(v);
   for (int i : {2, 3, 0, 1}) uvs_.push_back(uv[i]);
@@ -31,7 +32,9 @@ void MeshHelper::Clear() {
     Vertices.clear(), uvs_.clear(), triangles_.clear(), colors_.clear();
   }
 }
-void MeshHelper::SetColor(engine::Color c) { mesh_.setColors(std::vector(Vertices.size(), c)); }
+void MeshHelper::SetColor(engine::Color c) {
+  mesh_.setColors(std::vector(Vertices.size(), c));
+}
 
 namespace {
 
@@ -42,16 +45,20 @@ void Corners4(Vec2 (&uv)[4], float u0, float v0, float u1, float v1) {
   uv[0] = {u0, v0}, uv[1] = {u1, v0}, uv[2] = {u0, v1}, uv[3] = {u1, v1};
 }
 
-engine::MeshRenderer* RendererOf(const Component* c) { return c->object()->get<engine::MeshRenderer>(); }
+engine::MeshRenderer* RendererOf(const Component* c) {
+  return c->object()->get<engine::MeshRenderer>();
+}
 
 // Quick answers to "is this cell taken".
 class PointSet {
  public:
   explicit PointSet(const std::vector<Point>& points) : points_(points) {
-    std::sort(points_.begin(), points_.end(), [](Point a, Point b) { return a.y != b.y ? a.y < b.y : a.x < b.x; });
+    std::sort(points_.begin(), points_.end(),
+              [](Point a, Point b) { return a.y != b.y ? a.y < b.y : a.x < b.x; });
   }
   bool has(Point p) const {
-    auto at = std::lower_bound(points_.begin(), points_.end(), p, [](Point a, Point b) { return a.y != b.y ? a.y < b.y : a.x < b.x; });
+    auto at = std::lower_bound(points_.begin(), points_.end(), p,
+                               [](Point a, Point b) { return a.y != b.y ? a.y < b.y : a.x < b.x; });
     return at != points_.end() && at->x == p.x && at->y == p.y;
   }
 
@@ -61,7 +68,8 @@ class PointSet {
 
 }  // namespace
 
-void TileMesh::Build(const std::vector<Point>& occupants, const RevealDeltas* revealDeltas, bool drawEdges, float edgeBlend, RevealMode revealMode) {
+void TileMesh::Build(const std::vector<Point>& occupants, const RevealDeltas* revealDeltas, bool drawEdges,
+                     float edgeBlend, RevealMode revealMode) {
   engine::MeshRenderer* renderer = RendererOf(this);
   if (!renderer) return;
   auto mesh = std::make_shared<engine::Mesh>();
@@ -94,12 +102,14 @@ void TileMesh::Build(const std::vector<Point>& occupants, const RevealDeltas* re
 
   auto fill = [&](Point p, float progress) {
     if (progress <= 0) return;
-    float left = s.x * static_cast<float>(p.x), right = left + s.x, bottom = s.y * static_cast<float>(p.y), top = bottom + s.y;
+    float left = s.x * static_cast<float>(p.x), right = left + s.x, bottom = s.y * static_cast<float>(p.y),
+          top = bottom + s.y;
     if (progress < 1 && revealMode == RevealMode::LeftToRight) {
       right = left + progress * (right - left);
     } else if (progress < 1) {
       float x = (left + right) / 2, y = (bottom + top) / 2;
-      left = x + progress * (left - x), right = x + progress * (right - x), bottom = y + progress * (bottom - y), top = y + progress * (top - y);
+      left = x + progress * (left - x), right = x + progress * (right - x),
+      bottom = y + progress * (bottom - y), top = y + progress * (top - y);
     }
     Corners4(uv, 0.259f, 0.509f, 0.49f, 0.74f);
     helper.AddQuad(left - 0.5f, bottom - 0.5f, right - 0.5f, top - 0.5f, uv, &white);
@@ -113,11 +123,14 @@ void TileMesh::Build(const std::vector<Point>& occupants, const RevealDeltas* re
   }
   if (drawEdges) {
     each([&](Point p) {
-      int corners = (has({p.x, p.y + 1}) ? TL : 0) | (has({p.x + 1, p.y + 1}) ? TR : 0) | (has(p) ? BL : 0) | (has({p.x + 1, p.y}) ? BR : 0);
+      int corners = (has({p.x, p.y + 1}) ? TL : 0) | (has({p.x + 1, p.y + 1}) ? TR : 0) | (has(p) ? BL : 0) |
+                    (has({p.x + 1, p.y}) ? BR : 0);
       if (!corners) return;
-      auto i = static_cast<int>(std::find(permutations.begin(), permutations.end(), corners) - permutations.begin());
+      auto i = static_cast<int>(std::find(permutations.begin(), permutations.end(), corners) -
+                                permutations.begin());
       auto column = static_cast<float>(i % 4), row = static_cast<float>(i / 4);
-      Corners4(uv, sampleMargin + 0.25f * column, sampleMargin + 0.25f * row, 0.25f * (column + 1) - sampleMargin, 0.25f * (row + 1) - sampleMargin);
+      Corners4(uv, sampleMargin + 0.25f * column, sampleMargin + 0.25f * row,
+               0.25f * (column + 1) - sampleMargin, 0.25f * (row + 1) - sampleMargin);
       float x = s.x * static_cast<float>(p.x), y = s.y * static_cast<float>(p.y);
       helper.AddQuad(x, y, x + s.x, y + s.y, uv, &edge);
     });
@@ -129,7 +142,8 @@ void TileMesh::Build(const std::vector<Point>& occupants, const RevealDeltas* re
   if (createTiles)
     each([&](Point p) {
       if (!has(p) || (p.x + p.y) % 2 == 0) return;
-      Corners4(uv, 0.75f + tileSampleMargin, 0.75f + tileSampleMargin, 1 - tileSampleMargin, 1 - tileSampleMargin);
+      Corners4(uv, 0.75f + tileSampleMargin, 0.75f + tileSampleMargin, 1 - tileSampleMargin,
+               1 - tileSampleMargin);
       float x = s.x * static_cast<float>(p.x) - 0.5f * s.x, y = s.y * static_cast<float>(p.y) - 0.5f * s.y;
       helper.AddQuad(x, y, x + s.x, y + s.y, uv, &edge);
     });
@@ -153,7 +167,8 @@ void TileMesh::Deform() {
   r->mesh()->setVertices(std::move(moved));
 }
 
-void BoardSurroundMaskMesh::Build(const std::vector<Point>& occupants, const std::vector<Point>& maskPoints, const VisualBoard& visualBoard) {
+void BoardSurroundMaskMesh::Build(const std::vector<Point>& occupants, const std::vector<Point>& maskPoints,
+                                  const VisualBoard& visualBoard) {
   engine::MeshRenderer* renderer = RendererOf(this);
   if (!renderer) return;
   auto mesh = std::make_shared<engine::Mesh>();
@@ -166,7 +181,8 @@ void BoardSurroundMaskMesh::Build(const std::vector<Point>& occupants, const std
     auto x = static_cast<float>(p.x), y = static_cast<float>(p.y);
     helper.AddQuad(x - 0.5f, y - 0.5f, x + 0.5f, y + 0.5f, uv);
     float z = visualBoard.GetDepth({x + 0.5f, y - 0.5f, 0}, boardLayer) + inFrontOffset;
-    for (std::size_t i = helper.Vertices.size() - 4; i < helper.Vertices.size(); ++i) helper.Vertices[i].z = z;
+    for (std::size_t i = helper.Vertices.size() - 4; i < helper.Vertices.size(); ++i)
+      helper.Vertices[i].z = z;
   }
   helper.Apply();
 }
@@ -189,7 +205,8 @@ void BoardSurroundMaskMesh::late() {
   for (Vec3 vertex : mesh.vertices()) {
     Vec3 world = place()->pointToWorld(vertex);
     Vec2 at = found->pointFromWorld({world.x, world.y, found->worldPosition().z}).xy();
-    seen.push_back({uv.x + (at.x - whole.x) / whole.width * uv.width, uv.y + (at.y - whole.y) / whole.height * uv.height});
+    seen.push_back({uv.x + (at.x - whole.x) / whole.width * uv.width,
+                    uv.y + (at.y - whole.y) / whole.height * uv.height});
   }
   mesh.setUv(std::move(seen));
 }

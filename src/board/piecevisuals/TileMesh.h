@@ -12,8 +12,10 @@ class MeshHelper {
  public:
   explicit MeshHelper(engine::Mesh& mesh) : mesh_(mesh) {}
   // Texture coordinates: left bottom, right bottom, left top, right top.
-  void AddQuad(Vec2 leftTop, Vec2 rightTop, Vec2 leftBottom, Vec2 rightBottom, const Vec2 (&texCoords)[4], const engine::Color* color = nullptr);
-  void AddQuad(float left, float bottom, float right, float top, const Vec2 (&texCoords)[4], const engine::Color* color = nullptr) {
+  void AddQuad(Vec2 leftTop, Vec2 rightTop, Vec2 leftBottom, Vec2 rightBottom, const Vec2 (&texCoords)[4],
+               const engine::Color* color = nullptr);
+  void AddQuad(float left, float bottom, float right, float top, const Vec2 (&texCoords)[4],
+               const engine::Color* color = nullptr) {
     AddQuad({left, top}, {right, top}, {left, bottom}, {right, bottom}, texCoords, color);
   }
   void Apply();
@@ -33,16 +35,22 @@ class MeshHelper {
 class TileMesh final : public Component {
  public:
   enum class RevealMode : std::int32_t { FromCentre = 0, LeftToRight = 1 };
-  enum Corners : std::int32_t { TL = 1, TR = 2, BL = 4, BR = 8 };  // of a lattice point: which cells around it are taken
+  enum Corners : std::int32_t {
+    TL = 1,
+    TR = 2,
+    BL = 4,
+    BR = 8
+  };  // of a lattice point: which cells around it are taken
   using RevealDeltas = std::vector<std::pair<Point, float>>;
 
   void fields(engine::Fields& f) override {
-    f("sampleMargin", sampleMargin), f("wobbleFactor", wobbleFactor), f("wobbleSpeed", wobbleSpeed), f("wobbleSpread", wobbleSpread);
+    f("sampleMargin", sampleMargin), f("wobbleFactor", wobbleFactor), f("wobbleSpeed", wobbleSpeed),
+        f("wobbleSpread", wobbleSpread);
     f("cellWorldSize", cellWorldSize), f("createTiles", createTiles), f("tileSampleMargin", tileSampleMargin);
   }
   void frame() override;
-  void Build(const std::vector<Point>& occupants, const RevealDeltas* revealDeltas = nullptr, bool drawEdges = true, float edgeBlend = 1,
-             RevealMode revealMode = RevealMode::FromCentre);
+  void Build(const std::vector<Point>& occupants, const RevealDeltas* revealDeltas = nullptr,
+             bool drawEdges = true, float edgeBlend = 1, RevealMode revealMode = RevealMode::FromCentre);
   void Clear();
 
   float sampleMargin = 0.01f, wobbleFactor = 0, wobbleSpeed = 0, wobbleSpread = 1, tileSampleMargin = 0.01f;
@@ -57,8 +65,11 @@ class TileMesh final : public Component {
 // Covers the places in which new pieces appear.
 class BoardSurroundMaskMesh final : public Component {
  public:
-  void fields(engine::Fields& f) override { f("inFrontOffset", inFrontOffset), f("boardLayer", boardLayer), f("backdrop", backdrop); }
-  void Build(const std::vector<Point>& occupants, const std::vector<Point>& maskPoints, const VisualBoard& visualBoard);
+  void fields(engine::Fields& f) override {
+    f("inFrontOffset", inFrontOffset), f("boardLayer", boardLayer), f("backdrop", backdrop);
+  }
+  void Build(const std::vector<Point>& occupants, const std::vector<Point>& maskPoints,
+             const VisualBoard& visualBoard);
   void Clear();
   void late() override;
 

@@ -21,14 +21,17 @@ Step Bomb::DeathSequence(Piece* piece) const {
   Coord centre = payload ? payload->Target : piece->GetCell()->coord;
   auto* square = piece->GetComponent<SquareAttackFormation>();
   std::int32_t size = square ? square->size : 1;
-  BombUtility::BlockGravityAtCellsForSeconds(centre, size, 0, blastUnitPerSecond, *board.GetSystem<IGravitySystem>());
+  BombUtility::BlockGravityAtCellsForSeconds(centre, size, 0, blastUnitPerSecond,
+                                             *board.GetSystem<IGravitySystem>());
   board.RunLogic(BombUtility::Run(piece, centre, 0, blastUnitPerSecond, nullptr, size));
 }
 
 namespace BombUtility {
 namespace {
 
-float SecondsPerCell(float blastUnitPerSecond) { return blastUnitPerSecond > 0 ? 1 / blastUnitPerSecond : 0; }
+float SecondsPerCell(float blastUnitPerSecond) {
+  return blastUnitPerSecond > 0 ? 1 / blastUnitPerSecond : 0;
+}
 
 Step DelayedAttack(Piece* attacker, Coord target, float delay, AttackScope* scope, PieceLocks* locks) {
   co_yield BoardTime::Wait(delay);
@@ -38,12 +41,15 @@ Step DelayedAttack(Piece* attacker, Coord target, float delay, AttackScope* scop
 
 }  // namespace
 
-void BlockGravityAtCellsForSeconds(Coord origin, std::int32_t size, float buildupTime, float blastUnitPerSecond, IGravitySystem& gravity) {
+void BlockGravityAtCellsForSeconds(Coord origin, std::int32_t size, float buildupTime,
+                                   float blastUnitPerSecond, IGravitySystem& gravity) {
   float seconds = SecondsPerCell(blastUnitPerSecond) * static_cast<float>(size) + buildupTime;
-  for (Coord offset : SquareAttackFormation::OfSize(size)) gravity.BlockCellForSeconds(origin + offset, seconds);
+  for (Coord offset : SquareAttackFormation::OfSize(size))
+    gravity.BlockCellForSeconds(origin + offset, seconds);
 }
 
-Step Run(Piece* piece, Coord at, float buildupTime, float blastUnitPerSecond, std::function<void(Piece*)> buildupDone, std::int32_t size) {
+Step Run(Piece* piece, Coord at, float buildupTime, float blastUnitPerSecond,
+         std::function<void(Piece*)> buildupDone, std::int32_t size) {
   GameBoardBase& board = piece->Board();
   co_yield BoardTime::Wait(buildupTime);
   if (buildupDone) buildupDone(piece);

@@ -18,8 +18,10 @@ class Bomb final : public PieceComponent {
 
 namespace BombUtility {
 // One blast around `at`: waits, tells `buildupDone`, then hits the square ring by ring.
-Step Run(Piece* piece, Coord at, float buildupTime, float blastUnitPerSecond, std::function<void(Piece*)> buildupDone, std::int32_t size);
-void BlockGravityAtCellsForSeconds(Coord origin, std::int32_t size, float buildupTime, float blastUnitPerSecond, IGravitySystem& gravity);
+Step Run(Piece* piece, Coord at, float buildupTime, float blastUnitPerSecond,
+         std::function<void(Piece*)> buildupDone, std::int32_t size);
+void BlockGravityAtCellsForSeconds(Coord origin, std::int32_t size, float buildupTime,
+                                   float blastUnitPerSecond, IGravitySystem& gravity);
 }  // namespace BombUtility
 
 }  // namespace DunmereGameBoard

@@ -16,7 +16,9 @@ namespace {
 
 constexpr std::int32_t attachmentsLayer = 3;
 
-bool Contains(const std::vector<Piece*>& list, const Piece* piece) { return std::find(list.begin(), list.end(), piece) != list.end(); }
+bool Contains(const std::vector<Piece*>& list, const Piece* piece) {
+  return std::find(list.begin(), list.end(), piece) != list.end();
+}
 
 Piece* AttachmentOn(const Piece* piece) {
   Cell* cell = piece->GetCell();
@@ -48,7 +50,8 @@ const MagicGravityTargets::Followed* MagicGravityTargets::Find(const Piece* piec
   return nullptr;
 }
 
-std::vector<Piece*> TargetSelectorOfColor::FindTargets(std::string_view idToTarget, MatchColors colors) const {
+std::vector<Piece*> TargetSelectorOfColor::FindTargets(std::string_view idToTarget,
+                                                       MatchColors colors) const {
   std::vector<Piece*> found;
   board_.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     Piece* piece = cell->GetPiece();
@@ -62,17 +65,21 @@ std::vector<Piece*> TargetSelectorOfColor::FindTargets(std::string_view idToTarg
 }
 
 bool MagicTargets::IsStopping(const GravityBusyState* state) const {
-  return std::any_of(stopping_.begin(), stopping_.end(), [state](const Stopping& s) { return s.state == state; });
+  return std::any_of(stopping_.begin(), stopping_.end(),
+                     [state](const Stopping& s) { return s.state == state; });
 }
 
 // Lets the piece fall to its next cell and no further.
 void MagicTargets::Follow(Piece* piece, GravityBusyState* state) {
   state->forceStopAtNextCoord = true;
-  stopping_.push_back({state, piece, state->WasForceStopped.add([this](GravityBusyState* s) { GravityPieceWasForceStopped(s); })});
+  stopping_.push_back({state, piece, state->WasForceStopped.add([this](GravityBusyState* s) {
+                         GravityPieceWasForceStopped(s);
+                       })});
 }
 
 void MagicTargets::GravityPieceWasForceStopped(GravityBusyState* state) {
-  auto at = std::find_if(stopping_.begin(), stopping_.end(), [state](const Stopping& s) { return s.state == state; });
+  auto at = std::find_if(stopping_.begin(), stopping_.end(),
+                         [state](const Stopping& s) { return s.state == state; });
   if (at == stopping_.end()) return;
   Piece* piece = at->piece;
   stopping_.erase(at);
@@ -90,7 +97,8 @@ void MagicTargets::PreFindNewGravityTargets() {
   if (!AllowSearchingForNewTargets) return;
   for (Piece* piece : selector_.FindTargets(idToTarget_, colors_)) {
     auto* falling = piece->Busyness.Get<GravityBusyState>();
-    if (falling && !foundTargets_.contains(piece) && !IsStopping(falling) && !Contains(preFoundGravityTargets, piece))
+    if (falling && !foundTargets_.contains(piece) && !IsStopping(falling) &&
+        !Contains(preFoundGravityTargets, piece))
       preFoundGravityTargets.push_back(piece);
   }
 }
@@ -105,8 +113,10 @@ std::vector<Piece*> MagicTargets::FindNewTargets() {
   if (!AllowSearchingForNewTargets) {
     for (Piece* piece : std::exchange(preFoundGravityTargets, {})) {
       auto* falling = piece->Busyness.Get<GravityBusyState>();
-      if (!falling) found.push_back(piece);
-      else if (!IsStopping(falling)) Follow(piece, falling);
+      if (!falling)
+        found.push_back(piece);
+      else if (!IsStopping(falling))
+        Follow(piece, falling);
     }
     return found;
   }
@@ -130,7 +140,8 @@ void MagicTargets::SortHits(std::vector<Piece*>& pieces, MagicUtility::HitOrder 
   if (hitOrder == MagicUtility::HitOrder::Unsorted) return;
   // Those without a cell go last: comparing them as equal to all others would be no order at all.
   auto row = [](const Piece* p) { return p->GetCell() ? p->GetCell()->coord.y : -1; };
-  std::stable_sort(pieces.begin(), pieces.end(), [row](const Piece* a, const Piece* b) { return row(a) > row(b); });
+  std::stable_sort(pieces.begin(), pieces.end(),
+                   [row](const Piece* a, const Piece* b) { return row(a) > row(b); });
 }
 
 // --- activation -----------------------------------------------------------------------------------------
@@ -147,8 +158,8 @@ ActivatedMagicState* Activate(Piece* piece, Coord coord, const Magic& magic) {
 }
 
 // Searches until the time of the strike; `pass(onlyFalling)` takes in what is new.
-Step Search(ActivatedMagicState* state, MagicTargets* targets, const Magic* magic, std::function<void()> everyStep,
-            std::function<void(bool)> pass) {
+Step Search(ActivatedMagicState* state, MagicTargets* targets, const Magic* magic,
+            std::function<void()> everyStep, std::function<void(bool)> pass) {
   const float step = BoardTime::DeltaTime();
   float searchTimer = 0, fallingTimer = 0;
   co_yield Fiber::Wait(magic->delayBeforeSearchingForTargets);
@@ -177,7 +188,8 @@ Step Search(ActivatedMagicState* state, MagicTargets* targets, const Magic* magi
   }
 }
 
-void UpdateTargets(ActivatedMagicState& state, MagicTargets& targets, const Actions& actions, bool onlyUpdateFallingTargets) {
+void UpdateTargets(ActivatedMagicState& state, MagicTargets& targets, const Actions& actions,
+                   bool onlyUpdateFallingTargets) {
   state.gravityTargets.AddAll(targets.preFoundGravityTargets);
   if (onlyUpdateFallingTargets) return;
   for (Piece* piece : targets.FindNewTargets()) {
@@ -188,8 +200,8 @@ void UpdateTargets(ActivatedMagicState& state, MagicTargets& targets, const Acti
   state.gravityTargets.RemoveAll(state.targets);
 }
 
-void UpdateSwapTargets(ActivatedMagicState& state, MagicTargets& targets, const Actions& actions, float maxDelayBetweenTargets,
-                       bool onlyUpdateFallingTargets) {
+void UpdateSwapTargets(ActivatedMagicState& state, MagicTargets& targets, const Actions& actions,
+                       float maxDelayBetweenTargets, bool onlyUpdateFallingTargets) {
   constexpr float firstSwap = 0.4f;  // after the pass that found the target
   state.gravityTargets.AddAll(targets.preFoundGravityTargets);
   if (onlyUpdateFallingTargets) return;
@@ -203,11 +215,13 @@ void UpdateSwapTargets(ActivatedMagicState& state, MagicTargets& targets, const 
   const float step = BoardTime::DeltaTime();
   float spacing = 0, sum = 0;
   if (!swaps.empty())
-    spacing = std::clamp((state.attackTime - firstSwap - step) / static_cast<float>(swaps.size()), 0.0f, std::max(0.0f, maxDelayBetweenTargets));
+    spacing = std::clamp((state.attackTime - firstSwap - step) / static_cast<float>(swaps.size()), 0.0f,
+                         std::max(0.0f, maxDelayBetweenTargets));
   for (Piece* piece : swaps) {
     float delay = firstSwap + sum;
     if (state.gravityTargets.Contains(piece))
-      delay = std::clamp(firstSwap - state.gravityTargets.GetTimeSinceItTargetedFallingPiece(piece), step, firstSwap);
+      delay = std::clamp(firstSwap - state.gravityTargets.GetTimeSinceItTargetedFallingPiece(piece), step,
+                         firstSwap);
     else
       sum += spacing;
     state.willSwapTargetsWithDelay.push_back({piece, delay});
@@ -216,7 +230,8 @@ void UpdateSwapTargets(ActivatedMagicState& state, MagicTargets& targets, const 
 }
 
 // Counts every target's delay down; false once none is left.
-bool UpdateTimedDelayedSwaps(const ActivatedMagicState& state, std::vector<float>& countdowns, const std::function<void(Piece*)>& swap) {
+bool UpdateTimedDelayedSwaps(const ActivatedMagicState& state, std::vector<float>& countdowns,
+                             const std::function<void(Piece*)>& swap) {
   bool pending = false;
   for (std::size_t i = 0; i < state.willSwapTargetsWithDelay.size(); ++i) {
     auto [piece, delay] = state.willSwapTargetsWithDelay[i];
@@ -230,24 +245,31 @@ bool UpdateTimedDelayedSwaps(const ActivatedMagicState& state, std::vector<float
 
 }  // namespace
 
-Step AttackAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions, const ITargetSelector& selector, IRandom* random) {
-  MagicTargets targets(piece->Board(), selector, magic.idToTarget, ColorableState::TryGetColour(piece), random, HitOrder::Unsorted);
+Step AttackAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions,
+                      const ITargetSelector& selector, IRandom* random) {
+  MagicTargets targets(piece->Board(), selector, magic.idToTarget, ColorableState::TryGetColour(piece),
+                       random, HitOrder::Unsorted);
   ActivatedMagicState* state = Activate(piece, coord, magic);
-  co_yield Search(state, &targets, &magic, nullptr, [&](bool onlyFalling) { UpdateTargets(*state, targets, actions, onlyFalling); });
+  co_yield Search(state, &targets, &magic, nullptr,
+                  [&](bool onlyFalling) { UpdateTargets(*state, targets, actions, onlyFalling); });
   targets.Release();
   for (Piece* target : std::vector(state->targets))
     if (target->GetCell()) actions.attack(target);
 }
 
-Step SwapAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions, const ITargetSelector& selector,
-                    HitOrder hitOrder, IRandom* random) {
-  MagicTargets targets(piece->Board(), selector, magic.idToTarget, ColorableState::TryGetColour(piece), random, hitOrder);
+Step SwapAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions,
+                    const ITargetSelector& selector, HitOrder hitOrder, IRandom* random) {
+  MagicTargets targets(piece->Board(), selector, magic.idToTarget, ColorableState::TryGetColour(piece),
+                       random, hitOrder);
   ActivatedMagicState* state = Activate(piece, coord, magic);
   std::vector<float> countdowns;
   co_yield Search(
       state, &targets, &magic, [&] { UpdateTimedDelayedSwaps(*state, countdowns, actions.swap); },
-      [&](bool onlyFalling) { UpdateSwapTargets(*state, targets, actions, magic.maxDelayBetweenTargets, onlyFalling); });
-  for (float safety = 1; safety > 0 && UpdateTimedDelayedSwaps(*state, countdowns, actions.swap); safety -= BoardTime::DeltaTime())
+      [&](bool onlyFalling) {
+        UpdateSwapTargets(*state, targets, actions, magic.maxDelayBetweenTargets, onlyFalling);
+      });
+  for (float safety = 1; safety > 0 && UpdateTimedDelayedSwaps(*state, countdowns, actions.swap);
+       safety -= BoardTime::DeltaTime())
     co_yield nullptr;
   targets.Release();
   for (Piece* target : std::vector(state->attachmentTargets)) actions.attack(target);
@@ -276,7 +298,8 @@ Step Magic::DeathSequence(Piece* piece) const {
   PieceLocks& locks = *board.Make<PieceLocks>();
   AttackScope* scope = board.GetSystem<AttackSystem>()->CreateAttackScope(color);
   auto hit = [&](Piece* target) {
-    if (Piece* attachment = AttachmentOn(target)) return scope->DirectHit(attachment, attachment->GetCell()->coord, HitType::Power, piece);
+    if (Piece* attachment = AttachmentOn(target))
+      return scope->DirectHit(attachment, attachment->GetCell()->coord, HitType::Power, piece);
     Coord at = target->GetCell()->coord;
     locks.UnlockPiecesAt(at, board.Cells);
     scope->DirectHit(target, at, HitType::Power, piece);
@@ -285,8 +308,10 @@ Step Magic::DeathSequence(Piece* piece) const {
       scope->AttackCell(neighbour->coord, HitType::Neighbor, nullptr);
     });
   };
-  MagicUtility::Actions actions{[&](Coord at) { locks.LockPiece(board.Pieces.GetMainPieceAt(at, OnlyEnabledCells)); }, nullptr, hit};
-  co_yield MagicUtility::AttackAllOfColor(piece, coord, *this, actions, selector, &board.GetSystem<PowerComboSystem>()->Random);
+  MagicUtility::Actions actions{
+      [&](Coord at) { locks.LockPiece(board.Pieces.GetMainPieceAt(at, OnlyEnabledCells)); }, nullptr, hit};
+  co_yield MagicUtility::AttackAllOfColor(piece, coord, *this, actions, selector,
+                                          &board.GetSystem<PowerComboSystem>()->Random);
   picker.ReleaseColor(color);
   if (auto* carpets = board.GetSystem<CarpetAttackSystem>()) carpets->TryHitCell(piece->GetCell());
   locks.ReleaseAllLockedPieces();
@@ -297,7 +322,8 @@ Step Magic::DeathSequence(Piece* piece) const {
 void MagicToAny::CreatePayload(Coord at) {
   std::string id = partnerId_;
   if (!payloadIds_.empty())
-    id = payloadIds_[static_cast<std::size_t>(random_.Range(0, static_cast<std::int32_t>(payloadIds_.size())))];
+    id = payloadIds_[static_cast<std::size_t>(
+        random_.Range(0, static_cast<std::int32_t>(payloadIds_.size())))];
   Piece* payload = gameBoard_.Pieces.CreatePieceAt(id, at);
   if (!payload) return;
   payload->States.AddState<SpawnedByMagicState>();
@@ -330,13 +356,15 @@ Step MagicToAny::Run() {
   MatchColors color = ChooseColor(magicPiece, magic, picker);
   picker.LockColor(color);
   AttackScope* scope = gameBoard_.Attacking()->CreateAttackScope(MatchColors::None);
-  MagicUtility::Actions actions{[&](Coord at) { locks_.LockPiece(pieces.GetMainPieceAt(at, OnlyEnabledCells)); },
-                                [this](Piece* target) { Swap(target); },
-                                [&](Piece* target) {
-                                  if (Piece* attachment = AttachmentOn(target))
-                                    scope->DirectHit(attachment, attachment->GetCell()->coord, HitType::Power, target);
-                                }};
-  co_yield MagicUtility::SwapAllOfColor(magicPiece, input_.Origin, magic, actions, selector_, hitOrder_, &random_);
+  MagicUtility::Actions actions{
+      [&](Coord at) { locks_.LockPiece(pieces.GetMainPieceAt(at, OnlyEnabledCells)); },
+      [this](Piece* target) { Swap(target); },
+      [&](Piece* target) {
+        if (Piece* attachment = AttachmentOn(target))
+          scope->DirectHit(attachment, attachment->GetCell()->coord, HitType::Power, target);
+      }};
+  co_yield MagicUtility::SwapAllOfColor(magicPiece, input_.Origin, magic, actions, selector_, hitOrder_,
+                                        &random_);
   picker.ReleaseColor(color);
   gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(input_.Origin, 0.3f);
   pieces.CollectForGoal(magicPiece);
@@ -344,7 +372,8 @@ Step MagicToAny::Run() {
   CreatePayload(input_.Origin);
   for (float left = magic.delayBeforeDetonating; left > 0; left -= BoardTime::DeltaTime()) co_yield nullptr;
   for (Piece* payload : piecesToHit_) {
-    if (payload->Busyness.Get<ControlledByMagicBusyState>()) payload->Busyness.Clear<ControlledByMagicBusyState>();
+    if (payload->Busyness.Get<ControlledByMagicBusyState>())
+      payload->Busyness.Clear<ControlledByMagicBusyState>();
     payload->Die();
     if (staggerHits_)
       for (float left = staggerMagicHitDelay; left > 0; left -= BoardTime::DeltaTime()) co_yield nullptr;
@@ -375,7 +404,8 @@ Step MagicToMagic::Run() {
       locks_.UnlockPiecesAt(at, gameBoard_.Cells);
       scope->DirectHitCell(at, HitType::Power, Input.PieceFrom);
     }
-    for (float left = settings_.magicToMagicAttackInterval; left > 0; left -= BoardTime::DeltaTime()) co_yield nullptr;
+    for (float left = settings_.magicToMagicAttackInterval; left > 0; left -= BoardTime::DeltaTime())
+      co_yield nullptr;
   }
   co_yield BoardTime::Wait(settings_.magicToMagicBlockSpawningDuration);
   spawner.SpawningDisabled = false;
@@ -385,7 +415,8 @@ Step MagicToMagic::Run() {
 
 // --- the colour to take -----------------------------------------------------------------------------------
 
-MagicColorPickerSystem::MagicColorPickerSystem(Pieces& pieces, const PieceDefinitions& definitions, MatchingSystem& matching)
+MagicColorPickerSystem::MagicColorPickerSystem(Pieces& pieces, const PieceDefinitions& definitions,
+                                               MatchingSystem& matching)
     : pieces_(pieces), matching_(matching) {
   for (const auto& definition : definitions.IterateDefinitions())
     if (auto* magic = definition->GetComponent<Magic>()) {
@@ -395,7 +426,9 @@ MagicColorPickerSystem::MagicColorPickerSystem(Pieces& pieces, const PieceDefini
     }
   for (MatchColors color : MatchColorsUtility::AllColors())
     if (color != MatchColors::None)
-      colors_.push_back({color, 0, false, IgnoreClusterPieceCondition([color](const Piece* p) { return ShouldIgnoreClusterPiece(p, color); })});
+      colors_.push_back({color, 0, false, IgnoreClusterPieceCondition([color](const Piece* p) {
+                           return ShouldIgnoreClusterPiece(p, color);
+                         })});
   pieces.PieceAdded.add([this](Piece* piece) {
     if (initialized_) Count(piece, 1);
   });

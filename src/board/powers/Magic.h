@@ -13,9 +13,11 @@ class Magic final : public PieceComponent {
   void PieceInitialized(Piece& piece) const override;
   void fields(engine::Fields& f) override {
     f("attackDuration", attackDuration), f("searchForTargetsDuration", searchForTargetsDuration);
-    f("searchForTargetsInterval", searchForTargetsInterval), f("searchForGravityTargetsInterval", searchForGravityTargetsInterval);
+    f("searchForTargetsInterval", searchForTargetsInterval),
+        f("searchForGravityTargetsInterval", searchForGravityTargetsInterval);
     f("maxDelayBetweenTargets", maxDelayBetweenTargets), f("delayBeforeDetonating", delayBeforeDetonating);
-    f("delayBetweenColorCheck", delayBetweenColorCheck), f("delayBeforeSearchingForTargets", delayBeforeSearchingForTargets);
+    f("delayBetweenColorCheck", delayBetweenColorCheck),
+        f("delayBeforeSearchingForTargets", delayBeforeSearchingForTargets);
     f("idToTarget", idToTarget), f("fallbackColor", fallbackColor);
   }
   float attackDuration = 0;            // from the first search to the strike
@@ -104,9 +106,14 @@ enum class HitOrder : std::int32_t { Unsorted = 0, TopToBottom = 1 };
 // Which pieces one activation has found, and which falling ones it waits for.
 class MagicTargets {
  public:
-  MagicTargets(GameBoardBase& board, const ITargetSelector& selector, std::string idToTarget, MatchColors colors,
-               IRandom* shuffleRandom, MagicUtility::HitOrder hitOrder)
-      : gravityLocks_(board.Make<PieceLocks>()), selector_(selector), idToTarget_(std::move(idToTarget)), colors_(colors), random_(shuffleRandom), hitOrder_(hitOrder) {}
+  MagicTargets(GameBoardBase& board, const ITargetSelector& selector, std::string idToTarget,
+               MatchColors colors, IRandom* shuffleRandom, MagicUtility::HitOrder hitOrder)
+      : gravityLocks_(board.Make<PieceLocks>()),
+        selector_(selector),
+        idToTarget_(std::move(idToTarget)),
+        colors_(colors),
+        random_(shuffleRandom),
+        hitOrder_(hitOrder) {}
   MagicTargets(const MagicTargets&) = delete;
 
   void PreFindNewGravityTargets();
@@ -148,17 +155,19 @@ struct Actions {
 };
 
 // The magic piece searches for a while, then strikes all it has found at once.
-Step AttackAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions, const ITargetSelector& selector, IRandom* random);
+Step AttackAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions,
+                      const ITargetSelector& selector, IRandom* random);
 // The same for a combination: swaps its targets one by one.
-Step SwapAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions, const ITargetSelector& selector,
-                    HitOrder hitOrder, IRandom* random);
+Step SwapAllOfColor(Piece* piece, Coord coord, const Magic& magic, Actions actions,
+                    const ITargetSelector& selector, HitOrder hitOrder, IRandom* random);
 
 }  // namespace MagicUtility
 
 class MagicToMagicComboSettings final : public BoardSettings {
  public:
   void fields(engine::Fields& f) override {
-    f("magicToMagicAttackInterval", magicToMagicAttackInterval), f("magicToMagicSetupDuration", magicToMagicSetupDuration);
+    f("magicToMagicAttackInterval", magicToMagicAttackInterval),
+        f("magicToMagicSetupDuration", magicToMagicSetupDuration);
     f("magicToMagicBlockSpawningDuration", magicToMagicBlockSpawningDuration);
   }
   float magicToMagicAttackInterval = 0;  // between two rings
@@ -169,12 +178,19 @@ class MagicToMagicComboSettings final : public BoardSettings {
 class MagicToAny final : public IComboLogic {
  public:
   static constexpr float staggerMagicHitDelay = 0.03f;
-  MagicToAny(GameBoard& gameBoard, bool staggerHits, MagicUtility::HitOrder hitOrder, std::vector<std::string> randomPayloadIDPool)
-      : gameBoard_(gameBoard), random_(*gameBoard.CreateRandom()), staggerHits_(staggerHits), hitOrder_(hitOrder),
-        payloadIds_(std::move(randomPayloadIDPool)), selector_(gameBoard) {}
+  MagicToAny(GameBoard& gameBoard, bool staggerHits, MagicUtility::HitOrder hitOrder,
+             std::vector<std::string> randomPayloadIDPool)
+      : gameBoard_(gameBoard),
+        random_(*gameBoard.CreateRandom()),
+        staggerHits_(staggerHits),
+        hitOrder_(hitOrder),
+        payloadIds_(std::move(randomPayloadIDPool)),
+        selector_(gameBoard) {}
   void Prepare(const ComboLogicInput& input) override { input_ = input; }
   Step Run() override;
-  Piece* MagicPiece() const { return input_.PieceFrom->GetComponent<Magic>() ? input_.PieceFrom : input_.PieceTo; }
+  Piece* MagicPiece() const {
+    return input_.PieceFrom->GetComponent<Magic>() ? input_.PieceFrom : input_.PieceTo;
+  }
 
  private:
   void CreatePayload(Coord at);
@@ -197,7 +213,8 @@ enum class MagicToMagicState : std::int32_t { Starting = 0, Combining = 1, Execu
 // Hits the whole board, ring by ring.
 class MagicToMagic final : public IComboLogic {
  public:
-  explicit MagicToMagic(GameBoard& gameBoard) : gameBoard_(gameBoard), settings_(SettingsOf<MagicToMagicComboSettings>(gameBoard)) {}
+  explicit MagicToMagic(GameBoard& gameBoard)
+      : gameBoard_(gameBoard), settings_(SettingsOf<MagicToMagicComboSettings>(gameBoard)) {}
   void Prepare(const ComboLogicInput& input) override { Input = input; }
   Step Run() override;
   MagicToMagicState State = MagicToMagicState::Starting;

@@ -32,7 +32,8 @@ PowerPieceComboType PowerPieceComboTypeOf(std::string_view a, std::string_view b
   return C::Invalid;
 }
 
-PowerComboSystem::PowerComboSystem(GameBoard& gameBoard) : Random(*gameBoard.CreateRandom()), gameBoard_(gameBoard) {
+PowerComboSystem::PowerComboSystem(GameBoard& gameBoard)
+    : Random(*gameBoard.CreateRandom()), gameBoard_(gameBoard) {
   auto rockets = [this] { return gameBoard_.Make<RocketToRocket>(gameBoard_); };
   auto carry = [this] { return gameBoard_.Make<SeekerToAny>(gameBoard_); };
   auto bombRocket = [this] { return gameBoard_.Make<BombToRocket>(gameBoard_); };
@@ -59,7 +60,8 @@ PowerComboSystem::PowerComboSystem(GameBoard& gameBoard) : Random(*gameBoard.Cre
   };
 }
 
-const PowerComboSystem::ComboDefinition* PowerComboSystem::FindDefinition(const Piece* a, const Piece* b) const {
+const PowerComboSystem::ComboDefinition* PowerComboSystem::FindDefinition(const Piece* a,
+                                                                          const Piece* b) const {
   std::string_view first = a->Definition().id, second = b->Definition().id;
   for (const ComboDefinition& d : definitions_)
     if ((d.type0 == first && d.type1 == second) || (d.type0 == second && d.type1 == first)) return &d;
@@ -68,10 +70,12 @@ const PowerComboSystem::ComboDefinition* PowerComboSystem::FindDefinition(const 
 
 void PowerComboSystem::DoCombo(Piece* fromPiece, Piece* toPiece) {
   if (!fromPiece || !toPiece) return engine::logError("Attempting to use a null  piece a power combo");
-  if (!fromPiece->GetCell() || !toPiece->GetCell()) return engine::logError("Attempting to use detached piece a power combo");
+  if (!fromPiece->GetCell() || !toPiece->GetCell())
+    return engine::logError("Attempting to use detached piece a power combo");
   const ComboDefinition* definition = FindDefinition(fromPiece, toPiece);
   if (!definition) return engine::logError("Null combo definition");
-  auto* input = gameBoard_.Make<ComboLogicInput>(fromPiece, toPiece, toPiece->GetCell()->coord, fromPiece->GetCell()->coord);
+  auto* input = gameBoard_.Make<ComboLogicInput>(fromPiece, toPiece, toPiece->GetCell()->coord,
+                                                 fromPiece->GetCell()->coord);
   IComboLogic* logic = definition->CreateLogic();
   logic->Prepare(*input);
   ComboStarted({logic, *input});
@@ -89,12 +93,14 @@ Step PowerComboSystem::RunComboLogic(IComboLogic* logic) {
 namespace {
 
 // Two heads from a cell, one each way.
-void AddTwoHeadsForLine(ActiveRocketState& state, Coord dir, Coord origin, AttackScope* scope, GameBoardBase& board,
-                        const CustomBattleAttackDamage* damage) {
+void AddTwoHeadsForLine(ActiveRocketState& state, Coord dir, Coord origin, AttackScope* scope,
+                        GameBoardBase& board, const CustomBattleAttackDamage* damage) {
   for (Coord d : {dir, -dir}) state.heads.push_back(board.Make<RocketHead>(d, origin, board, scope, damage));
 }
 
-const Piece* RocketOf(const ComboLogicInput& input) { return input.PieceFrom->GetComponent<Rocket>() ? input.PieceFrom : input.PieceTo; }
+const Piece* RocketOf(const ComboLogicInput& input) {
+  return input.PieceFrom->GetComponent<Rocket>() ? input.PieceFrom : input.PieceTo;
+}
 
 }  // namespace
 
@@ -122,14 +128,16 @@ void BombToBomb::Prepare(const ComboLogicInput& input) {
   origin_ = input.Origin;
   input.PieceFrom->States.AddState<RemovedByComboState>();
   gameBoard_.Pieces.Remove(input.PieceFrom);
-  BombUtility::BlockGravityAtCellsForSeconds(origin_, settings_.blastSize, settings_.buildupTime, settings_.blastUnitPerSecond,
+  BombUtility::BlockGravityAtCellsForSeconds(origin_, settings_.blastSize, settings_.buildupTime,
+                                             settings_.blastUnitPerSecond,
                                              *gameBoard_.GetSystem<IGravitySystem>());
   input.PieceTo->Busyness.Set(gameBoard_.Make<BombToBombBusyState>());
 }
 
 Step BombToBomb::Run() {
-  co_yield BombUtility::Run(activePiece_, origin_, settings_.buildupTime, settings_.blastUnitPerSecond,
-                            [this](Piece* piece) { gameBoard_.Pieces.Remove(piece); }, settings_.blastSize);
+  co_yield BombUtility::Run(
+      activePiece_, origin_, settings_.buildupTime, settings_.blastUnitPerSecond,
+      [this](Piece* piece) { gameBoard_.Pieces.Remove(piece); }, settings_.blastSize);
 }
 
 void BombToRocket::Prepare(const ComboLogicInput& input) {
@@ -137,10 +145,13 @@ void BombToRocket::Prepare(const ComboLogicInput& input) {
   const Piece* rocket = RocketOf(input);
   auto* damage = rocket->GetComponent<CustomBattleAttackDamage>();
   AttackSystem& attack = *gameBoard_.Attacking();
-  AttackScope *rows = attack.CreateAttackScope(MatchColors::None), *columns = attack.CreateAttackScope(MatchColors::None);
+  AttackScope *rows = attack.CreateAttackScope(MatchColors::None),
+              *columns = attack.CreateAttackScope(MatchColors::None);
   state_ = gameBoard_.Make<ActiveRocketState>(rocket->GetComponent<Rocket>());
-  for (std::int32_t i = -1; i <= 1; ++i) AddTwoHeadsForLine(*state_, Coord::Left, input.Origin + Coord(0, i), rows, gameBoard_, damage);
-  for (std::int32_t i = -1; i <= 1; ++i) AddTwoHeadsForLine(*state_, Coord::Up, input.Origin + Coord(i, 0), columns, gameBoard_, damage);
+  for (std::int32_t i = -1; i <= 1; ++i)
+    AddTwoHeadsForLine(*state_, Coord::Left, input.Origin + Coord(0, i), rows, gameBoard_, damage);
+  for (std::int32_t i = -1; i <= 1; ++i)
+    AddTwoHeadsForLine(*state_, Coord::Up, input.Origin + Coord(i, 0), columns, gameBoard_, damage);
 }
 
 Step BombToRocket::Run() {
@@ -154,7 +165,8 @@ Step BombToRocket::Run() {
 
 engine::Vec2 SeekerToSeeker::GetHoverTargetPositionForSeeker(int seeker, int count) const {
   float angle = engine::radians(360.0f / static_cast<float>(count) * static_cast<float>(seeker));
-  return input_.Origin.ToVector2() + engine::Vec2{std::cos(angle), std::sin(angle)} * settings_.hoverDistanceFromOrigin;
+  return input_.Origin.ToVector2() +
+         engine::Vec2{std::cos(angle), std::sin(angle)} * settings_.hoverDistanceFromOrigin;
 }
 
 Step SeekerToSeeker::Run() {
@@ -174,7 +186,8 @@ Step SeekerToSeeker::Run() {
   for (Piece* piece : seekers) piece->Busyness.Set(gameBoard_.Make<ActivatedSeekerState>(input_.Origin));
   int extra = gameBoard_.GetSystem<SeekerSystem>()->DoubleSeekersEnabled ? 4 : 2;
   for (int i = 0; i < extra; ++i)
-    if (Piece* piece = SeekerUtility::CreateFlyingSeeker(input_.PieceFrom, input_.Origin)) seekers.push_back(piece);
+    if (Piece* piece = SeekerUtility::CreateFlyingSeeker(input_.PieceFrom, input_.Origin))
+      seekers.push_back(piece);
 
   SeekerUtility::Callbacks callbacks{
       [targets](ActivatedSeekerState* s, Piece* p) { s->target = targets->FindBestTarget(p, nullptr); },
@@ -189,8 +202,9 @@ Step SeekerToSeeker::Run() {
   int count = static_cast<int>(seekers.size());
   for (int i = 0; i < count; ++i) {
     Piece* seeker = seekers[static_cast<std::size_t>(i)];
-    flights.push_back(SeekerUtility::RunSeeker(seeker->Busyness.Get<ActivatedSeekerState>(), seeker, &settings_,
-                                               GetHoverTargetPositionForSeeker(i, count), callbacks));
+    flights.push_back(SeekerUtility::RunSeeker(seeker->Busyness.Get<ActivatedSeekerState>(), seeker,
+                                               &settings_, GetHoverTargetPositionForSeeker(i, count),
+                                               callbacks));
   }
   co_yield FiberHelper::RunParallel(std::move(flights));
   locks->ReleaseAllLockedPieces();
@@ -212,19 +226,24 @@ Step SeekerToAny::Run() {
   SeekerPiece->SetCell(nullptr);
 
   SeekerUtility::Callbacks callbacks{
-      [targets, payload = PayloadPiece](ActivatedSeekerState* s, Piece* p) { s->target = targets->FindBestTarget(p, payload); },
+      [targets, payload = PayloadPiece](ActivatedSeekerState* s, Piece* p) {
+        s->target = targets->FindBestTarget(p, payload);
+      },
       [locks, &pieces](Coord at) { locks->LockPiece(pieces.GetMainPieceAt(at, OnlyEnabledCells)); },
-      [locks, &pieces, scope, payloadInfo, payload = PayloadPiece, carrier = SeekerPiece](Coord at, Piece* p) {
+      [locks, &pieces, scope, payloadInfo, payload = PayloadPiece, carrier = SeekerPiece](Coord at,
+                                                                                          Piece* p) {
         payloadInfo->Target = at;
         locks->UnlockPiecesAt(at, pieces.Cells);
         scope->DirectHit(payload, at, HitType::Power, carrier);
         pieces.Remove(p);
       }};
-  engine::Vec2 hover = SeekerUtility::HoverPointTowardsCentre(gameBoard_.Cells, input_.Origin, settings_.hoverDistanceFromOrigin);
+  engine::Vec2 hover = SeekerUtility::HoverPointTowardsCentre(gameBoard_.Cells, input_.Origin,
+                                                              settings_.hoverDistanceFromOrigin);
   std::vector<Step> flights{SeekerUtility::RunSeeker(State, SeekerPiece, &settings_, hover, callbacks)};
   if (gameBoard_.GetSystem<SeekerSystem>()->DoubleSeekersEnabled)
     if (Piece* second = SeekerUtility::CreateFlyingSeeker(SeekerPiece, input_.Origin))
-      flights.push_back(SeekerUtility::RunSeeker(second->Busyness.Get<ActivatedSeekerState>(), second, &settings_, hover, callbacks));
+      flights.push_back(SeekerUtility::RunSeeker(second->Busyness.Get<ActivatedSeekerState>(), second,
+                                                 &settings_, hover, callbacks));
   co_yield FiberHelper::RunParallel(std::move(flights));
   locks->ReleaseAllLockedPieces();
 }

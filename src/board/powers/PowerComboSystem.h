@@ -30,8 +30,17 @@ class IComboLogicWithRocketState {
 };
 
 enum class PowerPieceComboType : std::int32_t {
-  Invalid = 0, Magic2Rocket = 1, Magic2Seeker = 2, Magic2Bomb = 3, Magic2Magic = 4, Bomb2Rocket = 5,
-  Bomb2Seeker = 6, Bomb2Bomb = 7, Seeker2Rocket = 8, Seeker2Seeker = 9, Rocket2Rocket = 10,
+  Invalid = 0,
+  Magic2Rocket = 1,
+  Magic2Seeker = 2,
+  Magic2Bomb = 3,
+  Magic2Magic = 4,
+  Bomb2Rocket = 5,
+  Bomb2Seeker = 6,
+  Bomb2Bomb = 7,
+  Seeker2Rocket = 8,
+  Seeker2Seeker = 9,
+  Rocket2Rocket = 10,
 };
 PowerPieceComboType PowerPieceComboTypeOf(std::string_view a, std::string_view b);
 
@@ -96,7 +105,8 @@ class RocketToRocket final : public IComboLogic, public IComboLogicWithRocketSta
 // One large blast after a build-up.
 class BombToBomb final : public IComboLogic {
  public:
-  explicit BombToBomb(GameBoard& gameBoard) : gameBoard_(gameBoard), settings_(SettingsOf<BombComboSettings>(gameBoard)) {}
+  explicit BombToBomb(GameBoard& gameBoard)
+      : gameBoard_(gameBoard), settings_(SettingsOf<BombComboSettings>(gameBoard)) {}
   void Prepare(const ComboLogicInput& input) override;
   Step Run() override;
   Piece* GetActivePiece() const { return activePiece_; }
@@ -111,7 +121,8 @@ class BombToBomb final : public IComboLogic {
 // Three rows and three columns.
 class BombToRocket final : public IComboLogic, public IComboLogicWithRocketState {
  public:
-  explicit BombToRocket(GameBoard& gameBoard) : gameBoard_(gameBoard), settings_(SettingsOf<BombToRocketComboSettings>(gameBoard)) {}
+  explicit BombToRocket(GameBoard& gameBoard)
+      : gameBoard_(gameBoard), settings_(SettingsOf<BombToRocketComboSettings>(gameBoard)) {}
   void Prepare(const ComboLogicInput& input) override;
   Step Run() override;
   ActiveRocketState* RocketState() const override { return state_; }
@@ -127,7 +138,8 @@ class BombToRocket final : public IComboLogic, public IComboLogicWithRocketState
 // Four seekers, or six, each to a target of its own.
 class SeekerToSeeker final : public IComboLogic {
  public:
-  explicit SeekerToSeeker(GameBoard& gameBoard) : gameBoard_(gameBoard), settings_(SettingsOf<SeekerSettings>(gameBoard)) {}
+  explicit SeekerToSeeker(GameBoard& gameBoard)
+      : gameBoard_(gameBoard), settings_(SettingsOf<SeekerSettings>(gameBoard)) {}
   void Prepare(const ComboLogicInput& input) override { input_ = input; }
   Step Run() override;
   engine::Vec2 GetHoverTargetPositionForSeeker(int seeker, int count) const;
@@ -141,7 +153,8 @@ class SeekerToSeeker final : public IComboLogic {
 // The seeker carries the other piece to a target and sets it off there.
 class SeekerToAny final : public IComboLogic {
  public:
-  explicit SeekerToAny(GameBoard& gameBoard) : gameBoard_(gameBoard), settings_(SettingsOf<SeekerSettings>(gameBoard)) {}
+  explicit SeekerToAny(GameBoard& gameBoard)
+      : gameBoard_(gameBoard), settings_(SettingsOf<SeekerSettings>(gameBoard)) {}
   void Prepare(const ComboLogicInput& input) override { input_ = input; }
   Step Run() override;
   Piece *SeekerPiece = nullptr, *PayloadPiece = nullptr;

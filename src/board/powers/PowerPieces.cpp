@@ -41,11 +41,14 @@ PowerPieceContainerSystem::PowerPieceContainerSystem(Pieces& pieces) {
     if (!container || container->spawnablePieces.empty() || !cell) return;
     piece->SetCell(nullptr);
     auto count = static_cast<std::int32_t>(container->spawnablePieces.size());
-    pieces.CreatePieceAt(container->spawnablePieces[static_cast<std::size_t>(engine::environment().random.range(0, count))], cell->coord);
+    pieces.CreatePieceAt(
+        container->spawnablePieces[static_cast<std::size_t>(engine::environment().random.range(0, count))],
+        cell->coord);
   });
 }
 
-PowerPieceUtility::PowerPieceUtility(GameBoard& gameBoard) : gameBoard_(gameBoard), attack_(*gameBoard.Attacking()) {
+PowerPieceUtility::PowerPieceUtility(GameBoard& gameBoard)
+    : gameBoard_(gameBoard), attack_(*gameBoard.Attacking()) {
   gameBoard.Pieces.PieceAdded.add([this](Piece* piece) {
     if (piece->GetComponent<Power>()) PowerPieceCreated(piece);
   });
@@ -63,7 +66,8 @@ bool PowerPieceUtility::IsTargetable(const Piece* piece) const {
 
 bool PowerPieceUtility::IsItPossibleToPlaceAny() const {
   bool possible = false;
-  gameBoard_.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) { return possible = IsTargetable(cell->GetPiece()); });
+  gameBoard_.Cells.Iterate(OnlyEnabledCells,
+                           [&](Cell* cell) { return possible = IsTargetable(cell->GetPiece()); });
   return possible;
 }
 
@@ -75,7 +79,8 @@ Cell* PowerPieceUtility::ChooseReplaceablePosition() {
   if (cells.empty()) return nullptr;
   auto count = static_cast<std::int32_t>(cells.size());
   for (std::int32_t i = 0; i < count - 1; ++i)
-    std::swap(cells[static_cast<std::size_t>(i)], cells[static_cast<std::size_t>(engine::environment().random.range(i, count))]);
+    std::swap(cells[static_cast<std::size_t>(i)],
+              cells[static_cast<std::size_t>(engine::environment().random.range(i, count))]);
   targeted_.push_back(cells[0]->GetPiece());
   return cells[0];
 }
@@ -101,13 +106,15 @@ std::vector<Piece*> PowerPieceUtility::IteratePowerPiecesOnBoard() const {
 
 void PowerPieceUtility::DetonateAllPowerPieces() {
   AttackScope* scope = attack_.CreateAttackScope(MatchColors::None);
-  for (Piece* piece : IteratePowerPiecesOnBoard()) scope->AttackCell(piece->GetCell()->coord, HitType::Power, nullptr);
+  for (Piece* piece : IteratePowerPiecesOnBoard())
+    scope->AttackCell(piece->GetCell()->coord, HitType::Power, nullptr);
 }
 
 Piece* PowerPieceUtility::TryDetonateAPowerPiece() {
   std::vector<Piece*> powers = IteratePowerPiecesOnBoard();
   if (powers.empty()) return nullptr;
-  attack_.CreateAttackScope(MatchColors::None)->AttackCell(powers[0]->GetCell()->coord, HitType::Power, nullptr);
+  attack_.CreateAttackScope(MatchColors::None)
+      ->AttackCell(powers[0]->GetCell()->coord, HitType::Power, nullptr);
   return powers[0];
 }
 

@@ -23,7 +23,9 @@ void AddFormation(std::vector<Coord>& to, const Piece* piece) {
 
 }  // namespace
 
-bool PowerTarget::WaitForTargetToIdle() const { return target && target->Busyness.Get<GravityBusyState>(); }
+bool PowerTarget::WaitForTargetToIdle() const {
+  return target && target->Busyness.Get<GravityBusyState>();
+}
 
 // --- goals less claims ----------------------------------------------------------------------------------
 
@@ -33,7 +35,8 @@ void PowerTargettedGoalTracker::UpdateTargets(const std::vector<std::pair<Piece*
   for (auto [piece, count] : claims) {
     if (!goals_.HasActiveGoal(piece) || HitPointsOf(piece, 1) > 1) continue;
     const IGoalData* goal = goals_.FindGoalData(piece);
-    auto known = std::find_if(offsets_.begin(), offsets_.end(), [goal](const auto& o) { return o.first == goal; });
+    auto known =
+        std::find_if(offsets_.begin(), offsets_.end(), [goal](const auto& o) { return o.first == goal; });
     if (known == offsets_.end())
       offsets_.emplace_back(goal, 1);
     else
@@ -63,13 +66,15 @@ bool PowerTargettedGoalTracker::IsAlreadyTargettedToCompleteGoal(const Piece* pi
 
 // --- targets --------------------------------------------------------------------------------------------
 
-PowerTargetEvaluation::PowerTargetEvaluation(ITargetEvaluation& evaluation, GameBoard& gameBoard, const IGoalsTracker& goals)
+PowerTargetEvaluation::PowerTargetEvaluation(ITargetEvaluation& evaluation, GameBoard& gameBoard,
+                                             const IGoalsTracker& goals)
     : evaluation_(evaluation), gameBoard_(gameBoard), random_(*gameBoard.CreateRandom()), goals_(goals) {
   gameBoard.Pieces.PieceRemoved.add([this](Piece* piece) { OnPieceRemoved(piece); });
 }
 
 PowerTargetEvaluation::Attacker& PowerTargetEvaluation::AttackerOf(Piece* piece) {
-  auto known = std::find_if(attackers_.begin(), attackers_.end(), [piece](const Attacker& a) { return a.piece == piece; });
+  auto known = std::find_if(attackers_.begin(), attackers_.end(),
+                            [piece](const Attacker& a) { return a.piece == piece; });
   if (known != attackers_.end()) return *known;
   Attacker& fresh = attackers_.emplace_back();
   fresh.piece = piece;
@@ -103,10 +108,12 @@ void PowerTargetEvaluation::ReleaseClaim(Piece* piece) {
   goals_.UpdateTargets(claims_);
 }
 
-std::vector<TargetValue> PowerTargetEvaluation::GetTargetValues(const std::vector<Coord>& formation, Piece* attacker, Piece* payload) {
+std::vector<TargetValue> PowerTargetEvaluation::GetTargetValues(const std::vector<Coord>& formation,
+                                                                Piece* attacker, Piece* payload) {
   auto score = [&] {
     std::vector<TargetValue> values = evaluation_.CalculateTargetValues(goals_, formation, attacker, payload);
-    std::stable_sort(values.begin(), values.end(), [](const TargetValue& a, const TargetValue& b) { return a.value > b.value; });
+    std::stable_sort(values.begin(), values.end(),
+                     [](const TargetValue& a, const TargetValue& b) { return a.value > b.value; });
     return values;
   };
   if (payload) return score();
@@ -162,7 +169,9 @@ PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payloa
       Piece* piece = value.pieces[i];
       const std::int32_t* claims = ClaimsOn(piece);
       if (claims && *claims >= HitPointsOf(piece, std::numeric_limits<std::int32_t>::max())) break;
-      if (goals_.IsAlreadyTargettedToCompleteGoal(piece) || !Accepts(piece->Definition().hitFlags, HitType::Power)) continue;
+      if (goals_.IsAlreadyTargettedToCompleteGoal(piece) ||
+          !Accepts(piece->Definition().hitFlags, HitType::Power))
+        continue;
       if (!piece->GetCell() && !evaluation_.CanPieceBeTargetedWithoutCell(piece)) continue;
       attacker.candidates.push_back({piece, value.pieceValues[i]});
     }
@@ -189,9 +198,11 @@ PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payloa
 void PowerTargetEvaluation::OnPieceRemoved(Piece* piece) {
   for (Attacker& a : attackers_)
     if (a.current.target == piece) a.current = {};
-  auto attacker = std::find_if(attackers_.begin(), attackers_.end(), [piece](const Attacker& a) { return a.piece == piece; });
+  auto attacker = std::find_if(attackers_.begin(), attackers_.end(),
+                               [piece](const Attacker& a) { return a.piece == piece; });
   if (attacker != attackers_.end()) {
-    for (const Candidate& c : attacker->candidates) std::erase_if(claims_, [&](const auto& claim) { return claim.first == c.piece; });
+    for (const Candidate& c : attacker->candidates)
+      std::erase_if(claims_, [&](const auto& claim) { return claim.first == c.piece; });
     attackers_.erase(attacker);
     goals_.UpdateTargets(claims_);
   } else {

@@ -49,7 +49,8 @@ class PowerTargetEvaluation final : public ISystem, public ITickableSystem {
     PowerTarget current;
   };
   Attacker& AttackerOf(Piece* piece);
-  std::vector<TargetValue> GetTargetValues(const std::vector<Coord>& formation, Piece* attacker, Piece* payload);
+  std::vector<TargetValue> GetTargetValues(const std::vector<Coord>& formation, Piece* attacker,
+                                           Piece* payload);
   std::int32_t* ClaimsOn(const Piece* piece);
   bool IsAlreadyTargetted(const Cell* cell);
   void Claim(Piece* piece);

@@ -16,12 +16,14 @@ TYPE(CustomBattleAttackDamage)
 
 namespace {
 
-// Heads have a type of their own, which carries the battle damage of their rocket. One serves all heads of it.
+// Heads have a type of their own, which carries the battle damage of their rocket. One serves all heads of
+// it.
 const PieceDefinition& HeadDefinition(const CustomBattleAttackDamage* damage) {
   static std::mutex guard;
   static std::map<std::pair<std::int32_t, std::int32_t>, std::unique_ptr<PieceDefinition>> known;
   std::lock_guard lock(guard);
-  auto& definition = known[damage ? std::pair(damage->battleDamage, damage->battleDamageCap) : std::pair(-1, -1)];
+  auto& definition =
+      known[damage ? std::pair(damage->battleDamage, damage->battleDamageCap) : std::pair(-1, -1)];
   if (!definition) {
     definition = std::make_unique<PieceDefinition>();
     definition->id = "RocketHead";
@@ -37,7 +39,8 @@ const PieceDefinition& HeadDefinition(const CustomBattleAttackDamage* damage) {
 
 }  // namespace
 
-RocketHead::RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope, const CustomBattleAttackDamage* damage)
+RocketHead::RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope,
+                       const CustomBattleAttackDamage* damage)
     : Piece(HeadDefinition(damage), board), Origin(origin), Dir(dir), Scope(scope) {
   occupancy_ = this;
   Enter(origin);
@@ -76,7 +79,8 @@ Step Rocket::DeathSequence(Piece* piece) const {
 namespace RocketHeadUtility {
 namespace {
 
-// Locks everything ahead of the heads, up to and with the first blocker, so that nothing moves out of their way.
+// Locks everything ahead of the heads, up to and with the first blocker, so that nothing moves out of their
+// way.
 void VisitAllTargets(ActiveRocketState& state, PieceLocks& locks, Pieces& pieces) {
   for (RocketHead* head : state.heads) head->IsStopped = false;
   for (std::int32_t distance = 0; distance < state.maxDistance; ++distance)
@@ -88,7 +92,8 @@ void VisitAllTargets(ActiveRocketState& state, PieceLocks& locks, Pieces& pieces
     }
 }
 
-void EnterCell(RocketHead& head, std::int32_t distance, PieceLocks& locks, IGravitySystem& gravity, Pieces& pieces) {
+void EnterCell(RocketHead& head, std::int32_t distance, PieceLocks& locks, IGravitySystem& gravity,
+               Pieces& pieces) {
   constexpr float gravityBlock = 0.3f;
   head.Enter(head.Origin + head.Dir * distance);
   gravity.BlockCellForSeconds(head.At, gravityBlock);

@@ -22,7 +22,8 @@ class ActiveRocketState final : public IBusyState {
 // One end of a fired rocket: hits every cell it enters. Never stands in a cell itself.
 class RocketHead final : public Piece, public ICellOccupancy {
  public:
-  RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope, const CustomBattleAttackDamage* damage);
+  RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope,
+             const CustomBattleAttackDamage* damage);
 
   void SetPrimaryCell(Cell*) override {}
   std::vector<Coord> IterateCoords() const override { return {At}; }

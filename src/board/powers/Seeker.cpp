@@ -64,7 +64,8 @@ Step Seeker::DeathSequence(Piece* piece) const {
         hit(at, p);
         board.Pieces.Remove(p);
       };
-      flights.push_back(SeekerUtility::RunSeeker(second->Busyness.Get<ActivatedSeekerState>(), second, &settings, hover, leaves));
+      flights.push_back(SeekerUtility::RunSeeker(second->Busyness.Get<ActivatedSeekerState>(), second,
+                                                 &settings, hover, leaves));
     }
   }
   co_yield FiberHelper::RunParallel(std::move(flights));
@@ -85,7 +86,8 @@ Step HoverTowardsPosition(const SeekerSettings* settings, ActivatedSeekerState* 
   Vec2 from = state->position, control = CurveControlPoint(from, to, 0.5f * engine::distance(from, to));
   for (float timer = 0; timer < settings->searchDuration; timer += BoardTime::DeltaTime()) {
     state->normalizedPhaseProgress = timer / settings->searchDuration;
-    float a = engine::clamp01(settings->positionOverTimeDuringInitialHover.evaluate(state->normalizedPhaseProgress));
+    float a = engine::clamp01(
+        settings->positionOverTimeDuringInitialHover.evaluate(state->normalizedPhaseProgress));
     state->position = from * ((1 - a) * (1 - a)) + control * (2 * a * (1 - a)) + to * (a * a);
     co_yield nullptr;
   }
@@ -110,7 +112,8 @@ Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* stat
   float duration = state->speed > 0 ? std::min(engine::distance(from, to), longestFlight) / state->speed : 0;
   for (float timer = 0; timer < duration; timer += BoardTime::DeltaTime()) {
     state->normalizedPhaseProgress = timer / duration;
-    float c = engine::clamp01(settings->positionOverTimeDuringAttack.evaluate(state->normalizedPhaseProgress));
+    float c =
+        engine::clamp01(settings->positionOverTimeDuringAttack.evaluate(state->normalizedPhaseProgress));
     state->position = from + (to - from) * c;
     co_yield nullptr;
   }
@@ -118,7 +121,8 @@ Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* stat
 
 }  // namespace
 
-Step RunSeeker(ActivatedSeekerState* state, Piece* seeker, const SeekerSettings* settings, Vec2 hoverTarget, Callbacks callbacks) {
+Step RunSeeker(ActivatedSeekerState* state, Piece* seeker, const SeekerSettings* settings, Vec2 hoverTarget,
+               Callbacks callbacks) {
   state->reachedTarget = false;
   state->speed = settings->startSpeed;
   seeker->SetCell(nullptr);
@@ -154,7 +158,8 @@ void DoNeighbourDamage(Coord at, GameBoardBase& board, Piece* attacker) {
 
 void HandleCustomAttackRules(Piece* piece, Coord coord, AttackScope* attackScope) {
   for (const auto& component : piece->Definition().components)
-    if (auto* rule = dynamic_cast<const ICustomSeekerAttackRule*>(component.get())) rule->Handle(piece, coord, attackScope);
+    if (auto* rule = dynamic_cast<const ICustomSeekerAttackRule*>(component.get()))
+      rule->Handle(piece, coord, attackScope);
 }
 
 }  // namespace SeekerUtility

@@ -9,9 +9,12 @@ namespace DunmereGameBoard {
 class SeekerSettings final : public BoardSettings {
  public:
   void fields(engine::Fields& f) override {
-    f("startSpeed", startSpeed), f("searchDuration", searchDuration), f("intervalBetweenSearches", intervalBetweenSearches);
-    f("liftOffTime", liftOffTime), f("positionOverTimeDuringInitialHover", positionOverTimeDuringInitialHover);
-    f("positionOverTimeDuringAttack", positionOverTimeDuringAttack), f("hoverDistanceFromOrigin", hoverDistanceFromOrigin);
+    f("startSpeed", startSpeed), f("searchDuration", searchDuration),
+        f("intervalBetweenSearches", intervalBetweenSearches);
+    f("liftOffTime", liftOffTime),
+        f("positionOverTimeDuringInitialHover", positionOverTimeDuringInitialHover);
+    f("positionOverTimeDuringAttack", positionOverTimeDuringAttack),
+        f("hoverDistanceFromOrigin", hoverDistanceFromOrigin);
   }
   float startSpeed = 14;  // cells a second
   float searchDuration = 0.45f, intervalBetweenSearches = 0.15f, liftOffTime = 0.12f;
@@ -72,7 +75,8 @@ struct Callbacks {
   std::function<void(Coord, Piece*)> attackTarget;
 };
 
-Step RunSeeker(ActivatedSeekerState* state, Piece* seeker, const SeekerSettings* settings, engine::Vec2 hoverTarget, Callbacks callbacks);
+Step RunSeeker(ActivatedSeekerState* state, Piece* seeker, const SeekerSettings* settings,
+               engine::Vec2 hoverTarget, Callbacks callbacks);
 // A second piece of the seeker's kind, off its cell and ready to fly; its state is its busy state.
 Piece* CreateFlyingSeeker(const Piece* like, Coord origin);
 // From the origin towards the middle of the board.

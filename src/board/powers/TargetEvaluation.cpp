@@ -24,23 +24,26 @@ void CellTargetEvaluation::Start() {
   for (TargetEvaluator* e : evaluators_) e->OnBoardStart(gameBoard_, evaluators_);
 }
 
-std::int32_t CellTargetEvaluation::CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
-                                                        const Piece* payload) const {
+std::int32_t CellTargetEvaluation::CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals,
+                                                        const Piece* attacker, const Piece* payload) const {
   if (!Accepts(piece->Definition().hitFlags, HitType::Power)) return 0;
   std::int32_t sum = 0;
   for (const TargetEvaluator* e : evaluators_) sum += e->EvaluateTarget(piece, goals, attacker, payload);
   return sum;
 }
 
-std::vector<TargetValue> CellTargetEvaluation::CalculateTargetValues(const IGoalClassifier& goals, const std::vector<Coord>& formation,
-                                                                     const Piece* attacker, const Piece* payload) {
+std::vector<TargetValue> CellTargetEvaluation::CalculateTargetValues(const IGoalClassifier& goals,
+                                                                     const std::vector<Coord>& formation,
+                                                                     const Piece* attacker,
+                                                                     const Piece* payload) {
   const Cells& cells = gameBoard_.Cells;
   if (cellsToSearch_.empty()) {
     cellsToSearch_ = cells.List(OnlyEnabledCells);
     ShuffleUtility::Shuffle(cellsToSearch_, random_);
   }
   auto index = [&](Coord at) { return static_cast<std::size_t>(at.x + at.y * cells.Columns()); };
-  std::vector<std::int32_t> own(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), 0);
+  std::vector<std::int32_t> own(
+      static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), 0);
   std::vector<TargetValue> values;
   values.reserve(cellsToSearch_.size());
   for (Cell* cell : cellsToSearch_) {
@@ -70,32 +73,40 @@ bool CellTargetEvaluation::TryGetPosition(const Piece* piece, Coord& position) c
   return cell != nullptr;
 }
 
-std::vector<TargetValue> CompositeTargetEvaluation::CalculateTargetValues(const IGoalClassifier& goals, const std::vector<Coord>& formation,
-                                                                          const Piece* attacker, const Piece* payload) {
+std::vector<TargetValue> CompositeTargetEvaluation::CalculateTargetValues(const IGoalClassifier& goals,
+                                                                          const std::vector<Coord>& formation,
+                                                                          const Piece* attacker,
+                                                                          const Piece* payload) {
   std::vector<TargetValue> all;
   for (ITargetEvaluation* e : evaluations_)
-    for (TargetValue& v : e->CalculateTargetValues(goals, formation, attacker, payload)) all.push_back(std::move(v));
+    for (TargetValue& v : e->CalculateTargetValues(goals, formation, attacker, payload))
+      all.push_back(std::move(v));
   return all;
 }
-std::int32_t CompositeTargetEvaluation::CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
+std::int32_t CompositeTargetEvaluation::CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals,
+                                                             const Piece* attacker,
                                                              const Piece* payload) const {
   std::int32_t sum = 0;
-  for (const ITargetEvaluation* e : evaluations_) sum += e->CalculateTargetValue(piece, goals, attacker, payload);
+  for (const ITargetEvaluation* e : evaluations_)
+    sum += e->CalculateTargetValue(piece, goals, attacker, payload);
   return sum;
 }
 bool CompositeTargetEvaluation::CanPieceBeTargetedWithoutCell(const Piece* piece) const {
-  return std::any_of(evaluations_.begin(), evaluations_.end(), [piece](auto* e) { return e->CanPieceBeTargetedWithoutCell(piece); });
+  return std::any_of(evaluations_.begin(), evaluations_.end(),
+                     [piece](auto* e) { return e->CanPieceBeTargetedWithoutCell(piece); });
 }
 bool CompositeTargetEvaluation::TryGetPosition(const Piece* piece, Coord& position) const {
   position = Coord::Zero;
-  return std::any_of(evaluations_.begin(), evaluations_.end(), [&](auto* e) { return e->TryGetPosition(piece, position); });
+  return std::any_of(evaluations_.begin(), evaluations_.end(),
+                     [&](auto* e) { return e->TryGetPosition(piece, position); });
 }
 
 // --- the rules that need no blocker -----------------------------------------------------------------------
 
 class TargetEvaluatorGoalPieces final : public Evaluator<TargetEvaluatorGoalPieces> {
  public:
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece*, const Piece*) const override {
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece*,
+                              const Piece*) const override {
     if (!Accepts(piece->Definition().hitFlags, HitType::Power) || !goals.IsGoalPiece(piece)) return 0;
     return ValueOf(piece->Definition().id, baseValue);
   }
@@ -106,7 +117,8 @@ TYPE(TargetEvaluatorGoalPieces)
 
 class TargetEvaluationBlockers final : public Evaluator<TargetEvaluationBlockers> {
  public:
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*, const Piece*) const override {
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
     if (piece->Definition().boardLayer == static_cast<std::int32_t>(BoardLayer::Bottom)) return 0;
     return std::max(ValueOf(piece->Definition().id, 0), 0);
   }
@@ -115,7 +127,8 @@ TYPE(TargetEvaluationBlockers)
 
 class TargetEvaluatorAvoidBusyPiece final : public Evaluator<TargetEvaluatorAvoidBusyPiece> {
  public:
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*, const Piece*) const override {
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
     return piece->IsBusy() ? penalty : 0;
   }
   void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("penalty", penalty); }
@@ -125,7 +138,8 @@ TYPE(TargetEvaluatorAvoidBusyPiece)
 
 class TargetEvaluatorAvoidPowers final : public Evaluator<TargetEvaluatorAvoidPowers> {
  public:
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece*, const Piece*) const override {
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece*,
+                              const Piece*) const override {
     return piece->GetComponent<Power>() && !goals.IsGoalPiece(piece) ? penalty : 0;
   }
   void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("penalty", penalty); }
@@ -136,7 +150,8 @@ TYPE(TargetEvaluatorAvoidPowers)
 // A seeker that carries a rocket aims at nothing that would stop it.
 class RocketBlockerTargetEvaluator final : public Evaluator<RocketBlockerTargetEvaluator> {
  public:
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*, const Piece* payload) const override {
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece* payload) const override {
     return payload && payload->GetComponent<Rocket>() && piece->GetComponent<RocketBlocker>() ? penalty : 0;
   }
   void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("penalty", penalty); }

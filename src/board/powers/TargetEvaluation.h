@@ -25,10 +25,11 @@ struct TargetValue {
 class ITargetEvaluation {
  public:
   // `formation`: the offsets that an attack aimed at a cell would also hit.
-  virtual std::vector<TargetValue> CalculateTargetValues(const IGoalClassifier& goals, const std::vector<Coord>& formation,
+  virtual std::vector<TargetValue> CalculateTargetValues(const IGoalClassifier& goals,
+                                                         const std::vector<Coord>& formation,
                                                          const Piece* attacker, const Piece* payload) = 0;
-  virtual std::int32_t CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
-                                            const Piece* payload) const = 0;
+  virtual std::int32_t CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals,
+                                            const Piece* attacker, const Piece* payload) const = 0;
   virtual bool CanPieceBeTargetedWithoutCell(const Piece* piece) const = 0;
   virtual bool TryGetPosition(const Piece* piece, Coord& position) const = 0;
 
@@ -48,7 +49,8 @@ class TargetEvaluator {
   virtual ~TargetEvaluator() = default;
   virtual TargetEvaluator* CreateCopy(BoardRegion& region) const = 0;
   virtual void OnBoardStart(GameBoard&, const std::vector<TargetEvaluator*>&) {}
-  virtual std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker, const Piece* payload) const = 0;
+  virtual std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
+                                      const Piece* payload) const = 0;
   virtual void fields(engine::Fields& f) { f("perPiece", perPiece); }
 
   std::vector<PieceValue> perPiece;
@@ -59,7 +61,9 @@ class TargetEvaluator {
 template <class D>
 class Evaluator : public TargetEvaluator {
  public:
-  TargetEvaluator* CreateCopy(BoardRegion& region) const override { return region.make<D>(static_cast<const D&>(*this)); }
+  TargetEvaluator* CreateCopy(BoardRegion& region) const override {
+    return region.make<D>(static_cast<const D&>(*this));
+  }
 };
 
 class TargetEvaluationSetup {
@@ -78,8 +82,9 @@ class CellTargetEvaluation final : public ISystem, public ITargetEvaluation {
  public:
   CellTargetEvaluation(GameBoard& gameBoard, const TargetEvaluationSetup& setup);
   void Start() override;
-  std::vector<TargetValue> CalculateTargetValues(const IGoalClassifier& goals, const std::vector<Coord>& formation,
-                                                 const Piece* attacker, const Piece* payload) override;
+  std::vector<TargetValue> CalculateTargetValues(const IGoalClassifier& goals,
+                                                 const std::vector<Coord>& formation, const Piece* attacker,
+                                                 const Piece* payload) override;
   std::int32_t CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
                                     const Piece* payload) const override;
   bool CanPieceBeTargetedWithoutCell(const Piece*) const override { return false; }
@@ -97,8 +102,9 @@ class CellTargetEvaluation final : public ISystem, public ITargetEvaluation {
 class CompositeTargetEvaluation final : public ITargetEvaluation {
  public:
   void AddEvaluator(ITargetEvaluation* evaluation) { evaluations_.push_back(evaluation); }
-  std::vector<TargetValue> CalculateTargetValues(const IGoalClassifier& goals, const std::vector<Coord>& formation,
-                                                 const Piece* attacker, const Piece* payload) override;
+  std::vector<TargetValue> CalculateTargetValues(const IGoalClassifier& goals,
+                                                 const std::vector<Coord>& formation, const Piece* attacker,
+                                                 const Piece* payload) override;
   std::int32_t CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
                                     const Piece* payload) const override;
   bool CanPieceBeTargetedWithoutCell(const Piece* piece) const override;

@@ -7,7 +7,8 @@ namespace DunmereGameBoard {
 TYPE(MatchableState)
 TYPE(Matchable)
 
-NeighborCache::NeighborCache(GameBoardBase& gameBoard, CellsFilter filter) : cells_(gameBoard.Cells), filter_(filter) {
+NeighborCache::NeighborCache(GameBoardBase& gameBoard, CellsFilter filter)
+    : cells_(gameBoard.Cells), filter_(filter) {
   rebuild_ = gameBoard.Cells.EnabledCellsChanged.add([this] { Build(); });
   Build();
 }
@@ -24,7 +25,8 @@ void NeighborCache::Build() {
 
 Piece* ClusterUtility::GetPiece(const Cell* cell) {
   Piece* piece = cell ? cell->GetPiece() : nullptr;
-  if (!piece || !piece->States.HasState<MatchableState>() || cell->HasComponentInAnyLayer<MatchBlocker>()) return nullptr;
+  if (!piece || !piece->States.HasState<MatchableState>() || cell->HasComponentInAnyLayer<MatchBlocker>())
+    return nullptr;
   return piece;
 }
 
@@ -63,7 +65,9 @@ void ClusterUtility::UpdateClusterInformation(const Cells& cells, const Neighbor
   std::int32_t id = 1;
   cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     if (!candidates_[IndexOf(cell)].state) return;
-    if (std::any_of(ignore.begin(), ignore.end(), [cell](auto* c) { return c->IsTrueForPiece(cell->GetPiece()); })) return;
+    if (std::any_of(ignore.begin(), ignore.end(),
+                    [cell](auto* c) { return c->IsTrueForPiece(cell->GetPiece()); }))
+      return;
     Recurse(id++, cell, neighbours);
   });
 }
@@ -75,14 +79,17 @@ void ClusterUtility::Recurse(std::int32_t id, const Cell* cell, const NeighborCa
   CoordsOf(id).push_back(cell->coord);
   if (candidate.colour < 0) return;
   for (const Cell* const* n = neighbours.GetNeighbors(cell); *n; ++n)
-    if (const Candidate& next = candidates_[IndexOf(*n)]; next.state && next.colour == candidate.colour) Recurse(id, *n, neighbours);
+    if (const Candidate& next = candidates_[IndexOf(*n)]; next.state && next.colour == candidate.colour)
+      Recurse(id, *n, neighbours);
 }
 
 namespace {
 
 template <class Matches>
-void Search(const Piece* piece, const NeighborCache& neighbours, std::vector<const Piece*>& found, const Matches& matches) {
-  if (!piece->GetComponent<Colorable>() || std::find(found.begin(), found.end(), piece) != found.end()) return;
+void Search(const Piece* piece, const NeighborCache& neighbours, std::vector<const Piece*>& found,
+            const Matches& matches) {
+  if (!piece->GetComponent<Colorable>() || std::find(found.begin(), found.end(), piece) != found.end())
+    return;
   found.push_back(piece);
   if (!piece->GetCell()) return;
   for (const Cell* const* n = neighbours.GetNeighbors(piece->GetCell()); *n; ++n)
@@ -91,16 +98,18 @@ void Search(const Piece* piece, const NeighborCache& neighbours, std::vector<con
 
 }  // namespace
 
-void ClusterUtility::FindCluster(const Piece* origin, const NeighborCache& neighbours, std::vector<const Piece*>& found) {
+void ClusterUtility::FindCluster(const Piece* origin, const NeighborCache& neighbours,
+                                 std::vector<const Piece*>& found) {
   found.clear();
   if (origin->GetComponent<Power>())
-    return Search(origin, neighbours, found, [](const Piece* p) { return p->GetComponent<Power>() != nullptr; });
+    return Search(origin, neighbours, found,
+                  [](const Piece* p) { return p->GetComponent<Power>() != nullptr; });
   auto* colour = origin->States.GetState<ColorableState>();
   Search(origin, neighbours, found, [colour](const Piece* p) {
     const Cell* cell = p->GetCell();
     auto* other = p->States.GetState<ColorableState>();
-    return colour && other && other->colors == colour->colors && cell && cell->HasComponentInAnyLayer<Matchable>() &&
-           !cell->HasComponentInAnyLayer<MatchBlocker>();
+    return colour && other && other->colors == colour->colors && cell &&
+           cell->HasComponentInAnyLayer<Matchable>() && !cell->HasComponentInAnyLayer<MatchBlocker>();
   });
 }
 

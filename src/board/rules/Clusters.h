@@ -50,7 +50,8 @@ class ClusterUtility {
     std::int32_t id;
     std::vector<Coord> coords;
   };
-  // All clusters of the board. Ids keep the place at which they were first used; those no longer used are empty.
+  // All clusters of the board. Ids keep the place at which they were first used; those no longer used are
+  // empty.
   void UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                 const std::vector<const IgnoreClusterPieceCondition*>& ignore);
   const std::vector<Cluster>& ClustersPerGroup() const { return clusters_; }
@@ -58,8 +59,10 @@ class ClusterUtility {
   // The piece of a cell that may match; none under a blocker.
   static Piece* GetPiece(const Cell* cell);
   // The pieces around `origin` that would match it, itself first. Busy ones count.
-  static void FindCluster(const Piece* origin, const NeighborCache& neighbours, std::vector<const Piece*>& found);
-  static void FindColourableClusterAnyColour(const Piece* origin, const NeighborCache& neighbours, std::vector<const Piece*>& found);
+  static void FindCluster(const Piece* origin, const NeighborCache& neighbours,
+                          std::vector<const Piece*>& found);
+  static void FindColourableClusterAnyColour(const Piece* origin, const NeighborCache& neighbours,
+                                             std::vector<const Piece*>& found);
 
  private:
   // A piece that can match, by the index of its cell.
@@ -67,7 +70,9 @@ class ClusterUtility {
     MatchableState* state = nullptr;
     std::int32_t colour = -1;  // -1: none, not even "no colour"
   };
-  std::size_t IndexOf(const Cell* cell) const { return static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_); }
+  std::size_t IndexOf(const Cell* cell) const {
+    return static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_);
+  }
   void Recurse(std::int32_t id, const Cell* cell, const NeighborCache& neighbours);
   std::vector<Coord>& CoordsOf(std::int32_t id);
 

@@ -31,7 +31,8 @@ class RandomColorGroupRule final : public IColorGroupRule {
     for (auto left = EntriesOf(group_); !left.empty();) {
       const ColorGroupEntry* picked = PickByWeight(left, random_);
       for (const auto& state : picked->PieceStates)
-        if (state && state->stateClass == ColorableState::Class()) pool.push_back(static_cast<const ColorableState&>(*state).colors);
+        if (state && state->stateClass == ColorableState::Class())
+          pool.push_back(static_cast<const ColorableState&>(*state).colors);
       std::erase(left, picked);
     }
     return pool;
@@ -51,7 +52,8 @@ class SameRandomColorGroupRule final : public IColorGroupRule {
       engine::logError("A colour group of the level has no colours");
       return;
     }
-    if (auto* colour = FindState<ColorableState>(PickByWeight(entries, random)->PieceStates)) pool_ = {colour->colors};
+    if (auto* colour = FindState<ColorableState>(PickByWeight(entries, random)->PieceStates))
+      pool_ = {colour->colors};
   }
   std::vector<MatchColors> GetOrderedPool() override { return pool_; }
 
@@ -59,14 +61,18 @@ class SameRandomColorGroupRule final : public IColorGroupRule {
   std::vector<MatchColors> pool_;
 };
 
-IStateWithAssignableColour* ColourOf(const Piece* piece) { return piece->States.GetStateImplementing<IStateWithAssignableColour>(); }
+IStateWithAssignableColour* ColourOf(const Piece* piece) {
+  return piece->States.GetStateImplementing<IStateWithAssignableColour>();
+}
 
 }  // namespace
 
 IColorGroupRule* ColorGroupRuleFactory::CreateRuleForColorGroup(const ColorGroup& group) const {
   switch (group.ColorGroupType) {
-    case ColorGroupType::Random: return board_.Make<RandomColorGroupRule>(group, random_);
-    case ColorGroupType::SameRandomColor: return board_.Make<SameRandomColorGroupRule>(group, random_);
+    case ColorGroupType::Random:
+      return board_.Make<RandomColorGroupRule>(group, random_);
+    case ColorGroupType::SameRandomColor:
+      return board_.Make<SameRandomColorGroupRule>(group, random_);
   }
   throw engine::ArgumentError("colorGroupType is out of range");
 }
@@ -78,7 +84,8 @@ namespace {
 void AddColoursOf(const Spawner& spawner, std::vector<MatchColors>& pool) {
   for (const SpawnerEntry& entry : spawner.Entries) {
     MatchColors colour = entry.Colour();
-    if (colour != MatchColors::None && std::find(pool.begin(), pool.end(), colour) == pool.end()) pool.push_back(colour);
+    if (colour != MatchColors::None && std::find(pool.begin(), pool.end(), colour) == pool.end())
+      pool.push_back(colour);
   }
 }
 
@@ -99,7 +106,8 @@ std::vector<MatchColors> RandomMatchColorsPool::GetPool(const Piece* piece) cons
   auto* colorable = piece->GetComponent<Colorable>();
   if (colorable && colorable->isRandomColorAffectedBySpawners && piece->GetCell()) {
     pool.clear();
-    if (const Spawner* spawner = spawner_.GetSpawnerAffectingCoord(piece->GetCell()->coord)) AddColoursOf(*spawner, pool);
+    if (const Spawner* spawner = spawner_.GetSpawnerAffectingCoord(piece->GetCell()->coord))
+      AddColoursOf(*spawner, pool);
   }
   Validate(pool);
   return pool;
@@ -132,7 +140,8 @@ bool RandomColorAssigner::TryAssignColorFromPool(Piece* piece, std::vector<Match
   }
 }
 
-bool RandomColorAssigner::TryAssignColorFromOrderedPool(Piece* piece, const std::vector<MatchColors>& orderedPool) {
+bool RandomColorAssigner::TryAssignColorFromOrderedPool(Piece* piece,
+                                                        const std::vector<MatchColors>& orderedPool) {
   IStateWithAssignableColour* state = ColourOf(piece);
   if (!state) return false;
   for (MatchColors colour : orderedPool) {
@@ -144,9 +153,14 @@ bool RandomColorAssigner::TryAssignColorFromOrderedPool(Piece* piece, const std:
 
 // --- the system -----------------------------------------------------------------------------------------
 
-RandomMatchColorsAssignmentSystem::RandomMatchColorsAssignmentSystem(GameBoard& gameBoard, ISpawnerSystem& spawner,
+RandomMatchColorsAssignmentSystem::RandomMatchColorsAssignmentSystem(GameBoard& gameBoard,
+                                                                     ISpawnerSystem& spawner,
                                                                      const ColorGroupRuleFactory& rules)
-    : gameBoard_(gameBoard), rules_(rules), random_(*gameBoard.CreateRandom()), pool_(spawner), assigner_(gameBoard, random_, pool_) {}
+    : gameBoard_(gameBoard),
+      rules_(rules),
+      random_(*gameBoard.CreateRandom()),
+      pool_(spawner),
+      assigner_(gameBoard, random_, pool_) {}
 
 void RandomMatchColorsAssignmentSystem::LoadLevelData(const LevelData& levelData) {
   configuration_ = levelData.GetData<ColorGroupConfiguration>();
@@ -155,35 +169,42 @@ void RandomMatchColorsAssignmentSystem::LoadLevelData(const LevelData& levelData
 std::size_t RandomMatchColorsAssignmentSystem::GroupOf(const Piece* piece) const {
   auto* state = piece->States.GetState<ColorGroupState>();
   if (!state) return 0;
-  if (state->GroupID < 0 || static_cast<std::size_t>(state->GroupID) >= configuration_->ColorGroupCollection.All.size())
+  if (state->GroupID < 0 ||
+      static_cast<std::size_t>(state->GroupID) >= configuration_->ColorGroupCollection.All.size())
     throw engine::Error(fmt::format("No Color Group for groupID: {0}", state->GroupID));
   return static_cast<std::size_t>(state->GroupID);
 }
 
 void RandomMatchColorsAssignmentSystem::Start() {
-  if (!configuration_ || configuration_->ColorGroupCollection.All.empty()) throw engine::Error("The level has no colour groups");
+  if (!configuration_ || configuration_->ColorGroupCollection.All.empty())
+    throw engine::Error("The level has no colour groups");
   assigner_.Initialize();
   pool_.Initialize();
   std::vector<IColorGroupRule*> rules;
-  for (const ColorGroup& group : configuration_->ColorGroupCollection.All) rules.push_back(rules_.CreateRuleForColorGroup(group));
+  for (const ColorGroup& group : configuration_->ColorGroupCollection.All)
+    rules.push_back(rules_.CreateRuleForColorGroup(group));
 
   std::vector<std::pair<Piece*, std::size_t>> custom, standard;
   gameBoard_.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     cell->IteratePieces([&](Piece* piece) {
       IStateWithAssignableColour* colour = ColourOf(piece);
-      if (!colour || colour->GetColors() != MatchColors::None || !RandomColorAssigner::CanPieceTakeRandomColor(piece)) return;
+      if (!colour || colour->GetColors() != MatchColors::None ||
+          !RandomColorAssigner::CanPieceTakeRandomColor(piece))
+        return;
       std::size_t group = GroupOf(piece);
       (group == 0 ? standard : custom).emplace_back(piece, group);
     });
   });
-  for (auto [piece, group] : custom) assigner_.TryAssignColorFromOrderedPool(piece, rules[group]->GetOrderedPool());
+  for (auto [piece, group] : custom)
+    assigner_.TryAssignColorFromOrderedPool(piece, rules[group]->GetOrderedPool());
   for (auto [piece, group] : standard)
     if (!assigner_.TryAssignColorFromOrderedPool(piece, rules[group]->GetOrderedPool()))
       BreakFormation(piece, [this](const Piece* p) { return GroupOf(p) == 0; });
 }
 
 // No colour of its own avoids a match: it takes its left neighbour's, and that one another.
-void RandomMatchColorsAssignmentSystem::BreakFormation(Piece* piece, const std::function<bool(const Piece*)>& canBeChanged) {
+void RandomMatchColorsAssignmentSystem::BreakFormation(
+    Piece* piece, const std::function<bool(const Piece*)>& canBeChanged) {
   if (!RandomColorAssigner::CanPieceTakeRandomColor(piece)) return;
   Piece* left = gameBoard_.Pieces.GetMainPieceAt(piece->GetCell()->coord + Coord::Left, OnlyEnabledCells);
   if (!left || !canBeChanged(left) || !ColourOf(left) || !ColourOf(piece)) return;

@@ -60,7 +60,8 @@ class RandomMatchColorsPool {
   explicit RandomMatchColorsPool(ISpawnerSystem& spawner) : spawner_(spawner) {}
   void Initialize();
   std::vector<MatchColors> GetPool() const { return pool_; }
-  std::vector<MatchColors> GetPool(const Piece* piece) const;  // of the spawner above it, where its type says so
+  std::vector<MatchColors> GetPool(
+      const Piece* piece) const;  // of the spawner above it, where its type says so
 
  private:
   void Validate(std::vector<MatchColors>& pool) const;
@@ -72,7 +73,10 @@ class RandomMatchColorsPool {
 class RandomColorAssigner {
  public:
   RandomColorAssigner(GameBoard& gameBoard, IRandom& random, const RandomMatchColorsPool& pool)
-      : gameBoard_(gameBoard), random_(random), settings_(SettingsOf<FormationSettings>(gameBoard)), pool_(pool) {}
+      : gameBoard_(gameBoard),
+        random_(random),
+        settings_(SettingsOf<FormationSettings>(gameBoard)),
+        pool_(pool) {}
   void Initialize() { neighbours_ = gameBoard_.Make<NeighborCache>(gameBoard_, AllCells); }
 
   bool TryAssignRandomColor(Piece* piece);
@@ -92,12 +96,15 @@ class RandomColorAssigner {
 // Colours every piece that the level leaves uncoloured, once, as the board starts.
 class RandomMatchColorsAssignmentSystem final : public ISystem, public ILevelDataLoadingSystem {
  public:
-  RandomMatchColorsAssignmentSystem(GameBoard& gameBoard, ISpawnerSystem& spawner, const ColorGroupRuleFactory& rules);
+  RandomMatchColorsAssignmentSystem(GameBoard& gameBoard, ISpawnerSystem& spawner,
+                                    const ColorGroupRuleFactory& rules);
   void LoadLevelData(const LevelData& levelData) override;
   void Start() override;
   RandomColorAssigner& ColorAssigner() { return assigner_; }
   MatchColors GetRandomColorFromColorPool() { return GetRandomColorFromColorPool(random_); }
-  MatchColors GetRandomColorFromColorPool(IRandom& random) const { return MatchColorsUtility::RandomColor(pool_.GetPool(), random); }
+  MatchColors GetRandomColorFromColorPool(IRandom& random) const {
+    return MatchColorsUtility::RandomColor(pool_.GetPool(), random);
+  }
 
  private:
   void BreakFormation(Piece* piece, const std::function<bool(const Piece*)>& canBeChanged);

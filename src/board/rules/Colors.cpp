@@ -26,7 +26,8 @@ MatchColors RandomColor(IRandom& random) {
 
 MatchColors RandomColor(const std::vector<MatchColors>& availableColors, IRandom& random) {
   if (availableColors.empty()) return RandomColor(random);
-  return availableColors[static_cast<std::size_t>(random.Range(0, static_cast<std::int32_t>(availableColors.size())))];
+  return availableColors[static_cast<std::size_t>(
+      random.Range(0, static_cast<std::int32_t>(availableColors.size())))];
 }
 
 }  // namespace MatchColorsUtility

@@ -41,7 +41,8 @@ class ColorableState final : public State<ColorableState>, public IStateWithAssi
 class Colorable final : public PieceComponentWith<ColorableState> {
  public:
   void fields(engine::Fields& f) override {
-    f("canTakeRandomColour", canTakeRandomColour), f("isRandomColorAffectedBySpawners", isRandomColorAffectedBySpawners);
+    f("canTakeRandomColour", canTakeRandomColour),
+        f("isRandomColorAffectedBySpawners", isRandomColorAffectedBySpawners);
   }
   bool canTakeRandomColour = true;
   bool isRandomColorAffectedBySpawners = false;  // draws from the colours of the spawner above it

@@ -8,12 +8,16 @@ namespace DunmereGameBoard {
 
 TYPE(FormationSettings)
 
-MergeFormation::MergeFormation(std::string d, std::string reward, std::vector<Coord> offsets, std::vector<CoordAngle> angles,
-                               bool secondary)
-    : description(std::move(d)), rewardedPieceId(std::move(reward)), coords(std::move(offsets)), canBeRemovedAsSecondaryFormation(secondary) {
+MergeFormation::MergeFormation(std::string d, std::string reward, std::vector<Coord> offsets,
+                               std::vector<CoordAngle> angles, bool secondary)
+    : description(std::move(d)),
+      rewardedPieceId(std::move(reward)),
+      coords(std::move(offsets)),
+      canBeRemovedAsSecondaryFormation(secondary) {
   for (CoordAngle angle : angles) {
     auto& turned = rotations.emplace_back();
-    for (Coord c : coords) turned.push_back(CoordTransformation::Rotate(c, CoordTransformation::GetFromAngle(angle)));
+    for (Coord c : coords)
+      turned.push_back(CoordTransformation::Rotate(c, CoordTransformation::GetFromAngle(angle)));
   }
 }
 
@@ -75,7 +79,8 @@ void CoordsOf(const std::vector<const Piece*>& pieces, std::vector<Coord>& coord
 
 }  // namespace
 
-const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& cluster, const std::vector<MergeFormation>& formations,
+const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& cluster,
+                                                 const std::vector<MergeFormation>& formations,
                                                  std::vector<Coord>& selected) {
   selected.clear();
   if (cluster.size() < 3) return nullptr;
@@ -86,7 +91,8 @@ const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& clust
   };
   for (const MergeFormation& formation : formations) {
     // Every further placement is cleared too, of this shape and of those that may come second.
-    if (cluster.size() <= formation.coords.size() || (best && !formation.canBeRemovedAsSecondaryFormation)) continue;
+    if (cluster.size() <= formation.coords.size() || (best && !formation.canBeRemovedAsSecondaryFormation))
+      continue;
     for (const std::vector<Coord>& offsets : formation.rotations)
       for (Coord anchor : cluster) {
         if (!set.hasAll(offsets, anchor)) continue;
@@ -98,7 +104,8 @@ const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& clust
   return best;
 }
 
-bool ClusterContainsFormation(const std::vector<Coord>& cluster, const std::vector<MergeFormation>& formations) {
+bool ClusterContainsFormation(const std::vector<Coord>& cluster,
+                              const std::vector<MergeFormation>& formations) {
   if (cluster.size() < 3) return false;
   CoordSet set(cluster);
   for (const MergeFormation& formation : formations)
@@ -108,7 +115,8 @@ bool ClusterContainsFormation(const std::vector<Coord>& cluster, const std::vect
   return false;
 }
 
-std::vector<Coord> TryFindAnyFormationInCluster(const std::vector<Coord>& cluster, const std::vector<MergeFormation>& formations,
+std::vector<Coord> TryFindAnyFormationInCluster(const std::vector<Coord>& cluster,
+                                                const std::vector<MergeFormation>& formations,
                                                 std::size_t maxSize) {
   if (cluster.size() < 3) return {};
   CoordSet set(cluster);
@@ -133,7 +141,8 @@ SwapType DetectSwapType(const Cell* a, const Cell* b) {
   const Piece* other = b->GetPiece();
   if (!other) return SwapType::Normal;
   if (!IsSwappable(other)) return SwapType::Invalid;
-  return a->GetPiece()->GetComponent<Power>() && other->GetComponent<Power>() ? SwapType::Combo : SwapType::Normal;
+  return a->GetPiece()->GetComponent<Power>() && other->GetComponent<Power>() ? SwapType::Combo
+                                                                              : SwapType::Normal;
 }
 
 void SwapPieces(Cell* a, Cell* b) {
@@ -144,9 +153,12 @@ void SwapPieces(Cell* a, Cell* b) {
   if (second) second->SetCell(a);
 }
 
-bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations, const NeighborCache& neighbours) {
+bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations,
+                       const NeighborCache& neighbours) {
   Cell *from = cells.Get(a, OnlyEnabledCells), *to = cells.Get(b, OnlyEnabledCells);
-  if (!from || !to || from->HasComponentInAnyLayer<MatchBlocker>() || to->HasComponentInAnyLayer<MatchBlocker>()) return false;
+  if (!from || !to || from->HasComponentInAnyLayer<MatchBlocker>() ||
+      to->HasComponentInAnyLayer<MatchBlocker>())
+    return false;
   const Piece* moved[] = {from->GetPiece(), to->GetPiece()};
   for (const Piece* p : moved)
     if (p && p->GetComponent<Power>()) return true;
@@ -164,11 +176,13 @@ bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFo
   return match;
 }
 
-std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations,
+std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
+                                      const std::vector<MergeFormation>& formations,
                                       const NeighborCache& neighbours, std::vector<Coord>& selected) {
   selected.clear();
   Cell *from = cells.Get(a, OnlyEnabledCells), *to = cells.Get(b, OnlyEnabledCells);
-  if (!from || !to || !IsSwappable(from->GetPiece()) || (to->GetPiece() && !IsSwappable(to->GetPiece()))) return 0;
+  if (!from || !to || !IsSwappable(from->GetPiece()) || (to->GetPiece() && !IsSwappable(to->GetPiece())))
+    return 0;
   const Piece* moved = from->GetPiece();
   SwapPieces(from, to);
   std::vector<const Piece*> cluster;
@@ -180,7 +194,8 @@ std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells, const std:
   return static_cast<std::int32_t>(selected.size());
 }
 
-bool IsPiecePartOfFormation(const Piece* piece, const std::vector<MergeFormation>& formations, const NeighborCache& neighbours) {
+bool IsPiecePartOfFormation(const Piece* piece, const std::vector<MergeFormation>& formations,
+                            const NeighborCache& neighbours) {
   std::vector<const Piece*> cluster;
   std::vector<Coord> coords;
   ClusterUtility::FindCluster(piece, neighbours, cluster);

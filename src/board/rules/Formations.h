@@ -21,10 +21,11 @@ class FormationSettings final : public BoardSettings {
  public:
   FormationSettings();
   void fields(engine::Fields& f) override {
-    f("mergeDuration", mergeDuration), f("simpleMatchDuration", simpleMatchDuration), f("gravityBlockTime", gravityBlockTime);
+    f("mergeDuration", mergeDuration), f("simpleMatchDuration", simpleMatchDuration),
+        f("gravityBlockTime", gravityBlockTime);
   }
   float mergeDuration = 0.24f, simpleMatchDuration = 0.16f;
-  float gravityBlockTime = 0.1f;  // how long a cleared cell keeps pieces from falling in
+  float gravityBlockTime = 0.1f;           // how long a cleared cell keeps pieces from falling in
   std::vector<MergeFormation> formations;  // best first; the same on every board
 };
 
@@ -33,21 +34,27 @@ namespace FormationChecking {
 enum class SwapType { Invalid = 0, Normal = 1, Combo = 2 };
 
 // The best formation in a cluster and the cells it clears; null when there is none.
-const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& cluster, const std::vector<MergeFormation>& formations,
+const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& cluster,
+                                                 const std::vector<MergeFormation>& formations,
                                                  std::vector<Coord>& selectedCoords);
-bool ClusterContainsFormation(const std::vector<Coord>& cluster, const std::vector<MergeFormation>& formations);
+bool ClusterContainsFormation(const std::vector<Coord>& cluster,
+                              const std::vector<MergeFormation>& formations);
 // The offsets of the first that fits, in place; empty when none does.
-std::vector<Coord> TryFindAnyFormationInCluster(const std::vector<Coord>& cluster, const std::vector<MergeFormation>& formations,
+std::vector<Coord> TryFindAnyFormationInCluster(const std::vector<Coord>& cluster,
+                                                const std::vector<MergeFormation>& formations,
                                                 std::size_t maxSize);
 
 SwapType DetectSwapType(const Cell* a, const Cell* b);
 bool IsSwappable(const Piece* piece);
-bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations, const NeighborCache& neighbours);
+bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations,
+                       const NeighborCache& neighbours);
 void SwapPieces(Cell* a, Cell* b);
 // How many cells the piece moved from a to b would clear.
-std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations,
+std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
+                                      const std::vector<MergeFormation>& formations,
                                       const NeighborCache& neighbours, std::vector<Coord>& selectedCoords);
-bool IsPiecePartOfFormation(const Piece* piece, const std::vector<MergeFormation>& formations, const NeighborCache& neighbours);
+bool IsPiecePartOfFormation(const Piece* piece, const std::vector<MergeFormation>& formations,
+                            const NeighborCache& neighbours);
 
 }  // namespace FormationChecking
 }  // namespace DunmereGameBoard

@@ -34,8 +34,10 @@ namespace {
 // A piece that waits for its region to open can't be collected yet.
 bool WaitsForRegion(const Piece* piece, const Cell* cell) {
   Cells& cells = piece->Board().Cells;
-  return piece->FindComponentImplementing<IDropCollectible>() && !cell->Traits.Has<CellTraitBlockDownwardsGravity>() &&
-         !cells.HasCell(cell->coord + Coord::Down, OnlyEnabledCells) && cells.HasCell(cell->coord + Coord::Down, AllCells);
+  return piece->FindComponentImplementing<IDropCollectible>() &&
+         !cell->Traits.Has<CellTraitBlockDownwardsGravity>() &&
+         !cells.HasCell(cell->coord + Coord::Down, OnlyEnabledCells) &&
+         cells.HasCell(cell->coord + Coord::Down, AllCells);
 }
 
 class NormalGoalLogicBase : public IGoalData {
@@ -48,8 +50,12 @@ class NormalGoalLogicBase : public IGoalData {
   const std::string& PieceId() const override { return assetGoal.PieceId; }
   MatchColors Colors() const override { return assetGoal.Colors; }
   bool IsGoalComplete() const override { return GoalAmountLeft() < 1 && spawners.Count() == 0; }
-  bool IsMatch(std::string_view id, MatchColors colors) const override { return id == assetGoal.PieceId && colors == assetGoal.Colors; }
-  bool IsMatch(const Piece* piece) const { return IsMatch(piece->Definition().id, ColorableState::TryGetColour(piece)); }
+  bool IsMatch(std::string_view id, MatchColors colors) const override {
+    return id == assetGoal.PieceId && colors == assetGoal.Colors;
+  }
+  bool IsMatch(const Piece* piece) const {
+    return IsMatch(piece->Definition().id, ColorableState::TryGetColour(piece));
+  }
   bool CellContributesTowardsActiveGoal(const Cell* cell) const override {
     if (IsGoalComplete()) return false;
     Piece* match = nullptr;
@@ -65,7 +71,8 @@ class NormalGoalLogicBase : public IGoalData {
 
 class NormalGoalLogicFixedAmount final : public NormalGoalLogicBase, public IGoalConsumer {
  public:
-  NormalGoalLogicFixedAmount(GameBoard& board, const LevelGoal& goal) : NormalGoalLogicBase(board, goal), amountLeft(goal.PieceGoal) {}
+  NormalGoalLogicFixedAmount(GameBoard& board, const LevelGoal& goal)
+      : NormalGoalLogicBase(board, goal), amountLeft(goal.PieceGoal) {}
   std::int32_t GoalAmountLeft() const override { return amountLeft; }
   bool PieceHitForGoal(Piece* piece) override {
     if (amountLeft <= 0 || !IsMatch(piece)) return false;
@@ -82,7 +89,8 @@ class NormalGoalLogicFixedAmount final : public NormalGoalLogicBase, public IGoa
 class NormalGoalLogicClearAll final : public NormalGoalLogicBase {
  public:
   NormalGoalLogicClearAll(GameBoard& board, const LevelGoal& goal)
-      : NormalGoalLogicBase(board, goal), clearAllList(board.Pieces, [this](const Piece* p) { return IsMatch(p); }) {
+      : NormalGoalLogicBase(board, goal),
+        clearAllList(board.Pieces, [this](const Piece* p) { return IsMatch(p); }) {
     auto counts = [](Piece* p) { return !p->States.GetStateImplementing<IGoalTrackingIgnoreState>(); };
     clearAllList.Added.add([this, counts](Piece* p) {
       if (counts(p)) PieceAdded(p), GoalStateChanged();
@@ -111,7 +119,9 @@ class CollectItemGoalLogic final : public IGoalData {
   std::int32_t GoalAmountLeft() const override { return amount; }
   bool IsCollectItemGoal() const override { return true; }
   bool IsGoalComplete() const override { return true; }
-  bool IsMatch(std::string_view id, MatchColors colors) const override { return id == assetGoal.PieceId && colors == assetGoal.Colors; }
+  bool IsMatch(std::string_view id, MatchColors colors) const override {
+    return id == assetGoal.PieceId && colors == assetGoal.Colors;
+  }
   bool CellContributesTowardsActiveGoal(const Cell*) const override { return false; }
   LevelGoal assetGoal;
   std::int32_t amount = 0;
@@ -160,13 +170,16 @@ IGoalData* GoalsTracker::CreateGoalDataFromDefinition(const LevelGoal& goal) {
   if (definition) {
     auto* named = definition->GetComponent<PieceSpecificGoalLogic>();
     const IGoalLogicFactory* factory = named ? FactoryOf(named->goalLogicType) : nullptr;
-    if (IGoalData* made = factory ? factory->CreateGoalDataFromDefinition(goal, gameBoard_) : nullptr) return made;
+    if (IGoalData* made = factory ? factory->CreateGoalDataFromDefinition(goal, gameBoard_) : nullptr)
+      return made;
     if (auto* own = definition->FindComponentImplementing<IPieceComponentWithCustomGoalLogic>())
       return own->CreateLogic(gameBoard_, goal);
   }
   if (goal.IsClearAllGoal) {
-    auto* own = definition ? definition->FindComponentImplementing<IPieceComponentWithClearAllLogic>() : nullptr;
-    return own ? own->CreateLogic(gameBoard_, goal) : gameBoard_.Make<NormalGoalLogicClearAll>(gameBoard_, goal);
+    auto* own =
+        definition ? definition->FindComponentImplementing<IPieceComponentWithClearAllLogic>() : nullptr;
+    return own ? own->CreateLogic(gameBoard_, goal)
+               : gameBoard_.Make<NormalGoalLogicClearAll>(gameBoard_, goal);
   }
   if (goal.IsCollectItemGoal) return gameBoard_.Make<CollectItemGoalLogic>(gameBoard_, goal);
   return gameBoard_.Make<NormalGoalLogicFixedAmount>(gameBoard_, goal);
@@ -176,7 +189,8 @@ void GoalsTracker::OnPieceCollectedForGoal(Piece* piece) {
   for (std::size_t i = 0; i < consumers_.size(); ++i)
     if (consumers_[i]->PieceHitForGoal(piece)) return;
   for (IGoalData* goal : goalData_)
-    if (auto* consumer = dynamic_cast<IGoalConsumer*>(goal); consumer && consumer->PieceHitForGoal(piece)) return;
+    if (auto* consumer = dynamic_cast<IGoalConsumer*>(goal); consumer && consumer->PieceHitForGoal(piece))
+      return;
 }
 
 bool GoalsTracker::CompletedAllGoals() const {

@@ -64,7 +64,9 @@ struct LevelGoal {
 struct LevelGoals final : LevelFeatureData {
   std::vector<LevelGoal> Goals;
   std::int32_t FormerMaxMoves = 100, FormerUnboxingMoves = 0;  // kept in the record, used by nothing
-  void fields(engine::Fields& f) override { f("mm", FormerMaxMoves), f("gl", Goals), f("ub", FormerUnboxingMoves); }
+  void fields(engine::Fields& f) override {
+    f("mm", FormerMaxMoves), f("gl", Goals), f("ub", FormerUnboxingMoves);
+  }
 };
 
 class IGoalsTracker {
@@ -78,7 +80,8 @@ class IGoalsTracker {
   virtual IGoalData* FindGoalData(std::string_view pieceId, MatchColors colors) const = 0;
   virtual bool CellContributesTowardsActiveGoal(const Cell* cell) const = 0;
   virtual void RegisterExternalGoalConsumer(IGoalConsumer* consumer) = 0;
-  virtual IGoalData* CreateGoalDataFromDefinition(const LevelGoal& assetGoal) = 0;  // not added to the tracker
+  virtual IGoalData* CreateGoalDataFromDefinition(
+      const LevelGoal& assetGoal) = 0;  // not added to the tracker
   virtual void RegisterExternalGoalTracker(IExternalGoalTracker* tracker) = 0;
   virtual void ForceGoalsComplete() = 0;
 

@@ -24,12 +24,15 @@ GravityDirection::GravityDirection(GravityDirectionOptions option)
 bool GravityCellFilters::CanCellBeUsedForGravity(const Cell* cell) const {
   if (!cell) return false;
   if (filters_.empty()) return !cell->IsDisabled();
-  return std::all_of(filters_.begin(), filters_.end(), [cell](auto* f) { return f->CanCellBeUsedForGravity(cell); });
+  return std::all_of(filters_.begin(), filters_.end(),
+                     [cell](auto* f) { return f->CanCellBeUsedForGravity(cell); });
 }
 
 namespace GravityUtility {
 
-bool HasGravityBlocker(const Cell* cell) { return cell->HasComponentInAnyLayer<GravityBlocker>(); }
+bool HasGravityBlocker(const Cell* cell) {
+  return cell->HasComponentInAnyLayer<GravityBlocker>();
+}
 
 bool CanFallIntoCell(const Cell* target, const IGravityCellsFilter& filter) {
   return target && !target->HasPieceInMainLayer() && filter.CanCellBeUsedForGravity(target);
@@ -49,7 +52,8 @@ bool IsPieceOrPieceBelowFalling(const Piece* piece, const IGravityDirection& dir
 void TimedCellGravityBlocks::BlockCellForSeconds(Coord at, float seconds) {
   const Cell* cell = seconds > 0 ? cells_.GetAll(at) : nullptr;
   if (!cell) return;
-  auto known = std::find_if(blocks_.begin(), blocks_.end(), [cell](const TimedCell& b) { return b.cell == cell; });
+  auto known =
+      std::find_if(blocks_.begin(), blocks_.end(), [cell](const TimedCell& b) { return b.cell == cell; });
   if (known != blocks_.end())
     known->time = std::max(known->time, seconds);
   else

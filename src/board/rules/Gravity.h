@@ -44,7 +44,7 @@ class GravitySystemSettings final : public BoardSettings {
   }
   float acceleration = 1, startSpeed = 0, maxSpeed = 1;  // cells and seconds
   float newPieceSpeedInheritance = 1;
-  float newPieceFallGap = 0.5f;         // of a cell, before the one it left counts as free
+  float newPieceFallGap = 0.5f;        // of a cell, before the one it left counts as free
   float stackedPieceFallDelay = 0.1f;  // before a piece above follows
 };
 
@@ -80,7 +80,8 @@ class ICellTraitBlockDiagonalFallsBelow {
 };
 class IDiagonalGravityBlocker {
  public:
-  virtual bool ShouldBlockDiagonalGravity(const Cell* target, const Piece* piece, const Cell* fallingFrom) const = 0;
+  virtual bool ShouldBlockDiagonalGravity(const Cell* target, const Piece* piece,
+                                          const Cell* fallingFrom) const = 0;
 
  protected:
   ~IDiagonalGravityBlocker() = default;
@@ -99,7 +100,9 @@ class GravityCellFilters final : public IGravityCellsFilter {
 namespace GravityUtility {
 bool HasGravityBlocker(const Cell* cell);
 bool CanFallIntoCell(const Cell* target, const IGravityCellsFilter& filter);
-inline bool IsGravitablePiece(const Piece* piece) { return piece->GetComponent<Gravity>() != nullptr; }
+inline bool IsGravitablePiece(const Piece* piece) {
+  return piece->GetComponent<Gravity>() != nullptr;
+}
 bool IsPieceOrPieceBelowFalling(const Piece* piece, const IGravityDirection& direction);
 }  // namespace GravityUtility
 

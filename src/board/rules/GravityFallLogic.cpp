@@ -9,10 +9,12 @@
 
 namespace DunmereGameBoard {
 
-GravityFallLogic::GravityFallLogic(GameBoardBase& board, const std::vector<Cell*>& sortedCells, TimedCellGravityBlocks& blocks,
-                                   GravityDestinationSearcher& searcher, const GravitySystemSettings& settings)
+GravityFallLogic::GravityFallLogic(GameBoardBase& board, const std::vector<Cell*>& sortedCells,
+                                   TimedCellGravityBlocks& blocks, GravityDestinationSearcher& searcher,
+                                   const GravitySystemSettings& settings)
     : board_(board), sortedCells_(sortedCells), blocks_(blocks), searcher_(searcher), settings_(settings) {
-  removed_ = board.Pieces.PieceRemoved.add([this](Piece* piece) { Drop(piece->Busyness.Get<GravityBusyState>()); });
+  removed_ =
+      board.Pieces.PieceRemoved.add([this](Piece* piece) { Drop(piece->Busyness.Get<GravityBusyState>()); });
 }
 
 // What a portal has swallowed falls out of the board, whatever cell lies below it.
@@ -20,12 +22,14 @@ Cell* GravityFallLogic::CellFor(const Piece* piece, Coord at) const {
   return piece->States.HasState<PortalEntryState>() ? nullptr : board_.Cells.GetAll(at);
 }
 
-void GravityFallLogic::StartFallLogic(Piece* piece, Coord from, Coord target, const GravityBusyState* behind, float startingSpeed) {
+void GravityFallLogic::StartFallLogic(Piece* piece, Coord from, Coord target, const GravityBusyState* behind,
+                                      float startingSpeed) {
   piece->States.RemoveState<TopSpawnState>();
   auto* fall = piece->Busyness.Set(board_.Make<GravityBusyState>(piece, from, target));
   fall->acceleration = settings_.acceleration;
-  fall->currentSpeed = behind ? behind->currentSpeed * settings_.newPieceSpeedInheritance
-                              : startingSpeed < 0 ? settings_.startSpeed : startingSpeed;
+  fall->currentSpeed = behind              ? behind->currentSpeed * settings_.newPieceSpeedInheritance
+                       : startingSpeed < 0 ? settings_.startSpeed
+                                           : startingSpeed;
   falls_.push_back(fall);
   piece->SetCell(CellFor(piece, target));
   blocks_.BlockCellForSeconds(from, settings_.stackedPieceFallDelay);
@@ -56,7 +60,8 @@ void GravityFallLogic::StepFall(GravityBusyState& fall) {
   while (fall.currentPositionNormalized >= 1) {
     Coord next;
     auto* gravity = piece->GetComponent<Gravity>();
-    if (!searcher_.TryFindDestination(piece, !gravity || gravity->allowDiagonal, next)) return Land(fall, false);
+    if (!searcher_.TryFindDestination(piece, !gravity || gravity->allowDiagonal, next))
+      return Land(fall, false);
     if (fall.forceStopAtNextCoord) {
       piece->SetCell(CellFor(piece, fall.destination));
       return Land(fall, true);
@@ -84,8 +89,9 @@ void GravityFallLogic::Drop(const GravityBusyState* fall) {
 }
 
 bool GravityFallLogic::IsCellOccupiedByFall(const Cell* cell) const {
-  return cell && std::any_of(falls_.begin(), falls_.end(),
-                             [cell](const GravityBusyState* f) { return f->holdsReservation_ && f->reserved_ == cell->coord; });
+  return cell && std::any_of(falls_.begin(), falls_.end(), [cell](const GravityBusyState* f) {
+           return f->holdsReservation_ && f->reserved_ == cell->coord;
+         });
 }
 
 }  // namespace DunmereGameBoard

@@ -9,7 +9,8 @@ class GravityDestinationSearcher;
 // One fall: a piece between two cells. Its logical cell is the one it is moving into.
 class GravityBusyState final : public IBusyState, public IMovementBusyState {
  public:
-  GravityBusyState(Piece* piece, Coord from, Coord to) : comingFrom(from), destination(to), piece_(piece), reserved_(from) {}
+  GravityBusyState(Piece* piece, Coord from, Coord to)
+      : comingFrom(from), destination(to), piece_(piece), reserved_(from) {}
   Coord ComingFrom() const override { return comingFrom; }
   Coord Destination() const override { return destination; }
   float PositionNormalized() const override { return currentPositionNormalized; }
@@ -29,11 +30,13 @@ class GravityBusyState final : public IBusyState, public IMovementBusyState {
 // Moves falling pieces from cell to cell, in gravity order, so that columns fall like chains.
 class GravityFallLogic final {
  public:
-  GravityFallLogic(GameBoardBase& board, const std::vector<Cell*>& sortedCells, TimedCellGravityBlocks& blocks,
-                   GravityDestinationSearcher& searcher, const GravitySystemSettings& settings);
+  GravityFallLogic(GameBoardBase& board, const std::vector<Cell*>& sortedCells,
+                   TimedCellGravityBlocks& blocks, GravityDestinationSearcher& searcher,
+                   const GravitySystemSettings& settings);
 
   // `behind`, if given, hands its speed on. Without a starting speed the settings' own holds.
-  void StartFallLogic(Piece* piece, Coord from, Coord target, const GravityBusyState* behind, float startingSpeed = -1);
+  void StartFallLogic(Piece* piece, Coord from, Coord target, const GravityBusyState* behind,
+                      float startingSpeed = -1);
   void Tick();
   bool AnyFalling() const { return !falls_.empty(); }
   bool IsCellOccupiedByFall(const Cell* cell) const;

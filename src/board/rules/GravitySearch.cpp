@@ -15,11 +15,14 @@ bool DiagonalGravityRules::CanFallDiagonallyIntoCell(const Cell* target, const C
     auto* trait = cell->Traits.GetImplementation<ICellTraitBlockDiagonalFallsBelow>();
     return trait && !trait->AllowsDiagonalFallsUnderThis();
   };
-  if (!GravityUtility::CanFallIntoCell(target, filter_) || refusesSlides(target) || spawner_.IsSpawnPoint(target)) return false;
+  if (!GravityUtility::CanFallIntoCell(target, filter_) || refusesSlides(target) ||
+      spawner_.IsSpawnPoint(target))
+    return false;
   Coord up = -direction_.Direction();
-  for (const Cell* above = cells_.FindNextCell(target, up, AllCells); above && filter_.CanCellBeUsedForGravity(above);
-       above = cells_.FindNextCell(above, up, AllCells)) {
-    if (above->Traits.Has<CellTraitBlockDownwardsGravity>() || GravityUtility::HasGravityBlocker(above)) return true;
+  for (const Cell* above = cells_.FindNextCell(target, up, AllCells);
+       above && filter_.CanCellBeUsedForGravity(above); above = cells_.FindNextCell(above, up, AllCells)) {
+    if (above->Traits.Has<CellTraitBlockDownwardsGravity>() || GravityUtility::HasGravityBlocker(above))
+      return true;
     if (refusesSlides(above)) return false;
     if (const Piece* piece = above->GetPiece()) {
       if (GravityUtility::IsGravitablePiece(piece)) return false;
@@ -36,7 +39,8 @@ bool DiagonalGravityRules::CanFallDiagonallyIntoCell(const Cell* target, const C
 bool GravityDestinationSearcher::TryFindDestination(Piece* piece, bool allowSideways, Coord& target) {
   for (IGravityModifier* modifier : modifiers_)
     if (modifier->TryFindDestination(piece, target)) return true;
-  return TryFindDestinationStepOne(piece, allowSideways, target) && !blocks_.IsCellGravityBlocked(cells_.GetAll(target));
+  return TryFindDestinationStepOne(piece, allowSideways, target) &&
+         !blocks_.IsCellGravityBlocked(cells_.GetAll(target));
 }
 
 bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool allowSideways, Coord& target) {
@@ -47,7 +51,8 @@ bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool al
   if (const Cell* below = TryFallDown(cell, down)) return target = below->coord, true;
   if (!allowSideways || !(down == direction_.Direction())) return false;
 
-  const Cell *left = cells_.GetAll(cell->coord + down + Coord::Left), *right = cells_.GetAll(cell->coord + down + Coord::Right);
+  const Cell *left = cells_.GetAll(cell->coord + down + Coord::Left),
+             *right = cells_.GetAll(cell->coord + down + Coord::Right);
   auto isEmpty = [](const Cell* side) { return side && !side->HasPieceInMainLayer(); };
   if (!isEmpty(left) && !isEmpty(right)) return false;
   const Cell* below = cells_.GetAll(cell->coord + down);
@@ -154,10 +159,13 @@ const GravityBusyState* GravityFallDetector::TryFindGravityBusyStateAtOrBelow(co
 
 namespace GravityCellSorter {
 
-std::vector<Cell*> SortCells(Cells& cells, const GravityDestinationSearcher& searcher, ISpawnerSystem& spawner,
-                             const IGravityCellsFilter& filter) {
-  auto index = [&](const Cell* cell) { return static_cast<std::size_t>(cell->coord.x + cell->coord.y * cells.Columns()); };
-  std::vector<int> depth(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), 0);
+std::vector<Cell*> SortCells(Cells& cells, const GravityDestinationSearcher& searcher,
+                             ISpawnerSystem& spawner, const IGravityCellsFilter& filter) {
+  auto index = [&](const Cell* cell) {
+    return static_cast<std::size_t>(cell->coord.x + cell->coord.y * cells.Columns());
+  };
+  std::vector<int> depth(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()),
+                         0);
   std::vector<bool> seen(depth.size(), false);
   std::vector<Cell*> usable;
   cells.Iterate(AllCells, [&](Cell* cell) {

@@ -14,7 +14,8 @@ class IDiagonalGravityRules {
 // A slide may end only in an empty cell that no piece can reach straight from above.
 class DiagonalGravityRules final : public IDiagonalGravityRules {
  public:
-  DiagonalGravityRules(Cells& cells, const IGravityCellsFilter& filter, ISpawnerSystem& spawner, const IGravityDirection& direction)
+  DiagonalGravityRules(Cells& cells, const IGravityCellsFilter& filter, ISpawnerSystem& spawner,
+                       const IGravityDirection& direction)
       : cells_(cells), filter_(filter), spawner_(spawner), direction_(direction) {}
   bool CanFallDiagonallyIntoCell(const Cell* target, const Cell* fallingFrom) const override;
 
@@ -29,13 +30,20 @@ class DisabledDiagonalGravityRules final : public IDiagonalGravityRules {
   bool CanFallDiagonallyIntoCell(const Cell*, const Cell*) const override { return false; }
 };
 
-// Finds where a piece falls next: through a modifier such as a portal, straight down, over a hole, or to a side.
+// Finds where a piece falls next: through a modifier such as a portal, straight down, over a hole, or to a
+// side.
 class GravityDestinationSearcher {
  public:
-  GravityDestinationSearcher(Cells& cells, TimedCellGravityBlocks& blocks, const std::vector<IGravityModifier*>& modifiers,
+  GravityDestinationSearcher(Cells& cells, TimedCellGravityBlocks& blocks,
+                             const std::vector<IGravityModifier*>& modifiers,
                              const IGravityCellsFilter& filter, const IDiagonalGravityRules& diagonal,
                              const IGravityDirection& direction)
-      : cells_(cells), blocks_(blocks), modifiers_(modifiers), filter_(filter), diagonal_(diagonal), direction_(direction) {}
+      : cells_(cells),
+        blocks_(blocks),
+        modifiers_(modifiers),
+        filter_(filter),
+        diagonal_(diagonal),
+        direction_(direction) {}
   virtual ~GravityDestinationSearcher() = default;
 
   virtual bool TryFindDestination(Piece* piece, bool allowSideways, Coord& target);
@@ -70,9 +78,15 @@ class GravityBlockerTracker final {
 // Starts the falls of all pieces that can move one cell on.
 class GravityFallDetector {
  public:
-  GravityFallDetector(GameBoardBase& board, const std::vector<Cell*>& sortedCells, GravityDestinationSearcher& searcher,
-                      GravityFallLogic& fallLogic, const GravityBlockerTracker& blockers, const IGravityDirection& direction)
-      : board_(board), SortedCells(sortedCells), searcher_(searcher), fallLogic_(fallLogic), blockers_(blockers), direction_(direction) {}
+  GravityFallDetector(GameBoardBase& board, const std::vector<Cell*>& sortedCells,
+                      GravityDestinationSearcher& searcher, GravityFallLogic& fallLogic,
+                      const GravityBlockerTracker& blockers, const IGravityDirection& direction)
+      : board_(board),
+        SortedCells(sortedCells),
+        searcher_(searcher),
+        fallLogic_(fallLogic),
+        blockers_(blockers),
+        direction_(direction) {}
   virtual ~GravityFallDetector() = default;
 
   virtual void DetectFalls(GravityPriority priority);
@@ -95,8 +109,8 @@ class GravityFallDetector {
 
 namespace GravityCellSorter {
 // Deepest first, measured from the spawn points; then by column.
-std::vector<Cell*> SortCells(Cells& cells, const GravityDestinationSearcher& searcher, ISpawnerSystem& spawner,
-                             const IGravityCellsFilter& filter);
+std::vector<Cell*> SortCells(Cells& cells, const GravityDestinationSearcher& searcher,
+                             ISpawnerSystem& spawner, const IGravityCellsFilter& filter);
 }  // namespace GravityCellSorter
 
 }  // namespace DunmereGameBoard

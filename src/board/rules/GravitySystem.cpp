@@ -3,7 +3,9 @@
 namespace DunmereGameBoard {
 
 GravitySystem::GravitySystem(GameBoardBase& gameBoard, const IGravityDirection& gravityDirection)
-    : gameBoard_(gameBoard), direction_(gravityDirection), settings_(SettingsOf<GravitySystemSettings>(gameBoard)) {}
+    : gameBoard_(gameBoard),
+      direction_(gravityDirection),
+      settings_(SettingsOf<GravitySystemSettings>(gameBoard)) {}
 
 void GravitySystem::Start() {
   spawner_ = gameBoard_.GetSystem<ISpawnerSystem>();
@@ -38,14 +40,18 @@ void GravitySystem::Tick() {
 
 GravityFallDetector* GravitySystem::CreateGravityFallDetector(const std::vector<Cell*>& sortedCells,
                                                               GravityDestinationSearcher& searcher,
-                                                              GravityFallLogic& fallLogic, const GravityBlockerTracker& blockers) {
-  return gameBoard_.Make<GravityFallDetector>(gameBoard_, sortedCells, searcher, fallLogic, blockers, direction_);
+                                                              GravityFallLogic& fallLogic,
+                                                              const GravityBlockerTracker& blockers) {
+  return gameBoard_.Make<GravityFallDetector>(gameBoard_, sortedCells, searcher, fallLogic, blockers,
+                                              direction_);
 }
 IDiagonalGravityRules* GravitySystem::CreateDiagonalGravityRules() {
   return gameBoard_.Make<DiagonalGravityRules>(gameBoard_.Cells, filters_, *spawner_, direction_);
 }
-GravityDestinationSearcher* GravitySystem::CreateDestinationSearcher(TimedCellGravityBlocks& blocks, const IDiagonalGravityRules& diagonal) {
-  return gameBoard_.Make<GravityDestinationSearcher>(gameBoard_.Cells, blocks, modifiers_, filters_, diagonal, direction_);
+GravityDestinationSearcher* GravitySystem::CreateDestinationSearcher(TimedCellGravityBlocks& blocks,
+                                                                     const IDiagonalGravityRules& diagonal) {
+  return gameBoard_.Make<GravityDestinationSearcher>(gameBoard_.Cells, blocks, modifiers_, filters_, diagonal,
+                                                     direction_);
 }
 
 }  // namespace DunmereGameBoard

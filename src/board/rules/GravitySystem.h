@@ -14,10 +14,14 @@ class GravitySystem : public ISystem, public ITickableSystem, public IGravitySys
 
   bool AnyFalling() const override { return fallLogic_ && fallLogic_->AnyFalling(); }
   const IGravityCellsFilter& GravityCellsFilter() const override { return filters_; }
-  void RegisterGravityCellsFilter(const IGravityCellsFilter* filter) override { filters_.RegisterGravityCellsFilter(filter); }
+  void RegisterGravityCellsFilter(const IGravityCellsFilter* filter) override {
+    filters_.RegisterGravityCellsFilter(filter);
+  }
   GravityFallLogic* FallLogic() const override { return fallLogic_; }
   void BlockCellForSeconds(Coord at, float seconds) override { blocks_->BlockCellForSeconds(at, seconds); }
-  bool IsCellOccupiedByFall(const Cell* cell) const override { return fallLogic_->IsCellOccupiedByFall(cell); }
+  bool IsCellOccupiedByFall(const Cell* cell) const override {
+    return fallLogic_->IsCellOccupiedByFall(cell);
+  }
   bool IsCellGravityBlocked(const Cell* cell) const override { return blocks_->IsCellGravityBlocked(cell); }
   bool AnyCellGravityBlocked() const override { return blocks_ && blocks_->Any(); }
   void AddGravityModifier(IGravityModifier* modifier) override { modifiers_.push_back(modifier); }
@@ -25,10 +29,13 @@ class GravitySystem : public ISystem, public ITickableSystem, public IGravitySys
 
  protected:
   // Boards with other falls replace these.
-  virtual GravityFallDetector* CreateGravityFallDetector(const std::vector<Cell*>& sortedCells, GravityDestinationSearcher& searcher,
-                                                         GravityFallLogic& fallLogic, const GravityBlockerTracker& blockers);
+  virtual GravityFallDetector* CreateGravityFallDetector(const std::vector<Cell*>& sortedCells,
+                                                         GravityDestinationSearcher& searcher,
+                                                         GravityFallLogic& fallLogic,
+                                                         const GravityBlockerTracker& blockers);
   virtual IDiagonalGravityRules* CreateDiagonalGravityRules();
-  virtual GravityDestinationSearcher* CreateDestinationSearcher(TimedCellGravityBlocks& blocks, const IDiagonalGravityRules& diagonal);
+  virtual GravityDestinationSearcher* CreateDestinationSearcher(TimedCellGravityBlocks& blocks,
+                                                                const IDiagonalGravityRules& diagonal);
 
   GameBoardBase& gameBoard_;
   const IGravityDirection& direction_;

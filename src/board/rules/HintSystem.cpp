@@ -9,7 +9,9 @@ namespace DunmereGameBoard {
 HintSystem::HintSystem(GameBoard& gameBoard, StabilityMonitoringSystem& stability)
     : gameBoard_(gameBoard), stability_(stability), settings_(SettingsOf<FormationSettings>(gameBoard)) {}
 
-bool HintSystem::HintAllowed() const { return stability_.IsBoardStable() && gameBoard_.Input.IsBoardInteractable() && Enabled; }
+bool HintSystem::HintAllowed() const {
+  return stability_.IsBoardStable() && gameBoard_.Input.IsBoardInteractable() && Enabled;
+}
 
 void HintSystem::Discard() {
   search_.Terminate();
@@ -58,12 +60,14 @@ void HintSystem::BuildSwapsList() {
   swaps_.clear();
   gameBoard_.Cells.Iterate(OnlyEnabledCells, [this](Cell* cell) {
     for (Coord side : {Coord::Up, Coord::Down, Coord::Left, Coord::Right})
-      if (gameBoard_.Cells.HasCell(cell->coord + side, OnlyEnabledCells)) swaps_.emplace_back(cell->coord, cell->coord + side);
+      if (gameBoard_.Cells.HasCell(cell->coord + side, OnlyEnabledCells))
+        swaps_.emplace_back(cell->coord, cell->coord + side);
   });
 }
 
 bool HintSystem::IsOnWhiteList(const SwapPair& swap) const {
-  return gameBoard_.Input.IsInputExcludedByWhitelist(swap.first) && gameBoard_.Input.IsInputExcludedByWhitelist(swap.second);
+  return gameBoard_.Input.IsInputExcludedByWhitelist(swap.first) &&
+         gameBoard_.Input.IsInputExcludedByWhitelist(swap.second);
 }
 
 Step HintSystem::FindSwapFormationHint(std::shared_ptr<std::vector<Hint>> result) {
@@ -77,13 +81,14 @@ Step HintSystem::FindSwapFormationHint(std::shared_ptr<std::vector<Hint>> result
   for (std::size_t i = 0; i < swaps_.size(); ++i) {
     SwapPair swap = swaps_[i];
     if (!IsOnWhiteList(swap)) continue;
-    std::int32_t value = FormationChecking::FindFormationValueOfSwap(swap.first, swap.second, gameBoard_.Cells, settings_.formations,
-                                                                     *neighbours_, formation);
+    std::int32_t value = FormationChecking::FindFormationValueOfSwap(
+        swap.first, swap.second, gameBoard_.Cells, settings_.formations, *neighbours_, formation);
     if (value > 0) {
       best = std::max(best, value);
       if (best >= powerThreshold && value < powerThreshold) continue;
       Piece* piece = gameBoard_.Pieces.GetMainPieceAt(swap.first, OnlyEnabledCells);
-      if (FormationChecking::IsSwappable(piece) && !piece->GetComponent<Power>()) result->push_back({piece, swap.second, formation});
+      if (FormationChecking::IsSwappable(piece) && !piece->GetComponent<Power>())
+        result->push_back({piece, swap.second, formation});
     }
     if (++counted > swapsPerStep) {
       counted = 0;
@@ -91,7 +96,8 @@ Step HintSystem::FindSwapFormationHint(std::shared_ptr<std::vector<Hint>> result
     }
   }
   if (best >= powerThreshold)
-    std::erase_if(*result, [](const Hint& h) { return h.Formation.size() < static_cast<std::size_t>(powerThreshold); });
+    std::erase_if(
+        *result, [](const Hint& h) { return h.Formation.size() < static_cast<std::size_t>(powerThreshold); });
   std::stable_sort(result->begin(), result->end(),
                    [](const Hint& a, const Hint& b) { return a.Formation.size() > b.Formation.size(); });
 }

@@ -28,7 +28,8 @@ const T* PickByWeight(const std::vector<const T*>& entries, IRandom& random) {
   auto weight = [](const T* entry) { return std::int64_t{std::max(entry->Weight, 0)}; };
   std::int64_t sum = 0;
   for (const T* entry : entries) sum += weight(entry);
-  std::int64_t drawn = random.Range(0, static_cast<std::int32_t>(std::min<std::int64_t>(sum + 1, std::numeric_limits<std::int32_t>::max())));
+  std::int64_t drawn = random.Range(0, static_cast<std::int32_t>(std::min<std::int64_t>(
+                                           sum + 1, std::numeric_limits<std::int32_t>::max())));
   for (const T* entry : entries) {
     if (weight(entry) >= drawn) return entry;
     drawn -= weight(entry);
@@ -37,8 +38,8 @@ const T* PickByWeight(const std::vector<const T*>& entries, IRandom& random) {
 }
 
 struct SpawnerEntry {
-  std::int32_t Weight = 1;       // or how many a once spawner makes
-  std::int32_t BoardCap = -1;    // none below 1
+  std::int32_t Weight = 1;     // or how many a once spawner makes
+  std::int32_t BoardCap = -1;  // none below 1
   std::int32_t PerMoveCap = -1;
   SpawnerMode Mode = SpawnerMode::Always;
   std::string PieceId;
@@ -71,7 +72,8 @@ struct SpawningConfiguration final : LevelFeatureData {
   std::vector<PieceData> PreDeterminedPieces;
   DunmereGameBoard::SpawnerCollection SpawnerCollection;
   void fields(engine::Fields& f) override {
-    f("sp", SpawnerEntries), f("pdsp", PreDeterminedPieces, engine::NullOmissionOption::AlwaysOmitNull), f("s", SpawnerCollection);
+    f("sp", SpawnerEntries), f("pdsp", PreDeterminedPieces, engine::NullOmissionOption::AlwaysOmitNull),
+        f("s", SpawnerCollection);
   }
 };
 

@@ -12,11 +12,14 @@ namespace DunmereGameBoard {
 TYPE(ClusterInfoState)
 
 MatchingSystem::MatchingSystem(GameBoard& gameBoard, const MatchDestinationFinder& destinationFinder)
-    : gameBoard_(gameBoard), destinationFinder_(destinationFinder), settings_(SettingsOf<FormationSettings>(gameBoard)) {
+    : gameBoard_(gameBoard),
+      destinationFinder_(destinationFinder),
+      settings_(SettingsOf<FormationSettings>(gameBoard)) {
   gameBoard.Pieces.PieceAdded.add([this](Piece* piece) {
     isDirty_ = true;
     piece->CellOccupancy()->PrimaryCellChanged.add([this] { isDirty_ = true; });
-    if (auto* colour = piece->States.GetState<ColorableState>()) colour->ColorChanged.add([this] { isDirty_ = true; });
+    if (auto* colour = piece->States.GetState<ColorableState>())
+      colour->ColorChanged.add([this] { isDirty_ = true; });
   });
 }
 
@@ -42,7 +45,8 @@ void MatchingSystem::Tick() {
     clusters_.UpdateClusterInformation(gameBoard_.Cells, *neighbours_, ignore_);
     std::vector<Coord> toClear;
     for (const ClusterUtility::Cluster& cluster : clusters_.ClustersPerGroup()) {
-      const MergeFormation* formation = FormationChecking::FindBestFormationInCluster(cluster.coords, settings_.formations, toClear);
+      const MergeFormation* formation =
+          FormationChecking::FindBestFormationInCluster(cluster.coords, settings_.formations, toClear);
       if (!formation) continue;
       if (IsClusterBusy(toClear)) {
         waiting_ = true;
@@ -56,10 +60,12 @@ void MatchingSystem::Tick() {
       AddClusterIdToClearedPieces(toClear);
       if (formation->rewardedPieceId.empty()) {
         // Pieces that an open goal collects are taken at once, without shrinking.
-        bool forGoal = goals_->HasActiveGoal(gameBoard_.Pieces.GetMainPieceAt(toClear.front(), OnlyEnabledCells));
+        bool forGoal =
+            goals_->HasActiveGoal(gameBoard_.Pieces.GetMainPieceAt(toClear.front(), OnlyEnabledCells));
         gameBoard_.RunLogic(ClearPlainly(toClear, !forGoal));
       } else {
-        gameBoard_.RunLogic(MergeToPowerPiece(toClear, FindMergeDestination(toClear), formation->rewardedPieceId));
+        gameBoard_.RunLogic(
+            MergeToPowerPiece(toClear, FindMergeDestination(toClear), formation->rewardedPieceId));
         MergingIntoPowerPiece(toClear);
         MergingIntoPowerPieceOfType(formation->rewardedPieceId);
       }
@@ -100,12 +106,14 @@ Coord MatchingSystem::FindMergeDestination(const std::vector<Coord>& cluster) co
     Coord d = c - found;
     return d.x * d.x + d.y * d.y;
   };
-  return *std::min_element(cluster.begin(), cluster.end(), [&](Coord a, Coord b) { return distance(a) < distance(b); });
+  return *std::min_element(cluster.begin(), cluster.end(),
+                           [&](Coord a, Coord b) { return distance(a) < distance(b); });
 }
 
 // --- merging and clearing -------------------------------------------------------------------------------
 
-Step MatchingSystem::MergeToPowerPiece(std::vector<Coord> cluster, Coord destination, std::string rewardedPieceId) {
+Step MatchingSystem::MergeToPowerPiece(std::vector<Coord> cluster, Coord destination,
+                                       std::string rewardedPieceId) {
   Pieces& pieces = gameBoard_.Pieces;
   std::vector<Piece*> merging;
   for (Coord at : cluster)
@@ -208,7 +216,8 @@ Coord MatchDestinationFinder::FindBasedOnLastFallFrame(const std::vector<Coord>&
   if (last.empty()) return cluster.at(0);
   if (last.size() == 1) return last[0]->coord;
   float x = 0, y = 0;
-  for (const Cell* cell : last) x += static_cast<float>(cell->coord.x), y += static_cast<float>(cell->coord.y);
+  for (const Cell* cell : last)
+    x += static_cast<float>(cell->coord.x), y += static_cast<float>(cell->coord.y);
   x /= static_cast<float>(last.size()), y /= static_cast<float>(last.size());
   auto whole = [](float v, bool up) { return static_cast<std::int32_t>(up ? std::ceil(v) : std::floor(v)); };
   Coord best;

@@ -39,7 +39,8 @@ void PortalSystem::BuildPortalMap() {
     Link* link = FindLink(portal->PortalId);
     if (!link) link = &links_.emplace_back(Link{portal->PortalId, {}, {}, 0});
     auto& list = portal->Type == PortalType::Source ? link->sources : link->destinations;
-    if (list.empty()) (portal->Type == PortalType::Source ? sourceIds : destinationIds).push_back(portal->PortalId);
+    if (list.empty())
+      (portal->Type == PortalType::Source ? sourceIds : destinationIds).push_back(portal->PortalId);
     list.push_back(cell);
   });
   for (std::int32_t id : destinationIds) ShuffleUtility::Shuffle(FindLink(id)->destinations, random_);
@@ -59,7 +60,8 @@ bool PortalSystem::TryFindDestination(Piece* piece, Coord& destination) {
   Link* link = LinkFrom(cell);
   if (!link) return false;
   auto* falling = piece->Busyness.Get<GravityBusyState>();
-  if (falling && falling->forceStopAtNextCoord) return false;  // it stays here: a copy would be a second piece
+  if (falling && falling->forceStopAtNextCoord)
+    return false;  // it stays here: a copy would be a second piece
   destination = cell->coord;
   for (Cell* exit : link->destinations) {
     if (!GravityUtility::CanFallIntoCell(exit, gravity_.GravityCellsFilter())) continue;

@@ -8,10 +8,14 @@ namespace DunmereGameBoard {
 enum class PortalType : std::int32_t { Source = 0, Destination = 1 };
 ENUM(PortalType, Source, Destination)
 
-class CellTraitPortal final : public Trait<CellTraitPortal>, public ICellTraitBlockSpawning, public ICellTraitBlockDiagonalFallsBelow {
+class CellTraitPortal final : public Trait<CellTraitPortal>,
+                              public ICellTraitBlockSpawning,
+                              public ICellTraitBlockDiagonalFallsBelow {
  public:
   bool AllowsDiagonalFallsUnderThis() const override { return AllowDiagonalFallsUnderThis; }
-  void fields(engine::Fields& f) override { f("t", Type), f("id", PortalId), f("allowDiag", AllowDiagonalFallsUnderThis); }
+  void fields(engine::Fields& f) override {
+    f("t", Type), f("id", PortalId), f("allowDiag", AllowDiagonalFallsUnderThis);
+  }
   PortalType Type = PortalType::Source;
   std::int32_t PortalId = 1;  // sources lead to the destinations with the same id
   bool AllowDiagonalFallsUnderThis = false;

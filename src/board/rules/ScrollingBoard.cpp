@@ -15,9 +15,12 @@ TYPE(ScrollingBoardTargetEvaluator)
 
 Coord ScrollingLevelFeatureData::DirectionCoord() const {
   switch (Direction) {
-    case ScrollingDirection::Up: return Coord::Up;
-    case ScrollingDirection::Left: return Coord::Left;
-    case ScrollingDirection::Right: return Coord::Right;
+    case ScrollingDirection::Up:
+      return Coord::Up;
+    case ScrollingDirection::Left:
+      return Coord::Left;
+    case ScrollingDirection::Right:
+      return Coord::Right;
   }
   return Coord::Down;
 }
@@ -34,12 +37,14 @@ const ScrollingLevelFeatureData& RecordOf(const LevelData& levelData) {
 
 // --- gravity ----------------------------------------------------------------------------------------------
 
-bool ScrollingBoardGravityDestinationSearcher::TryFindDestination(Piece* piece, bool allowSideways, Coord& target) {
+bool ScrollingBoardGravityDestinationSearcher::TryFindDestination(Piece* piece, bool allowSideways,
+                                                                  Coord& target) {
   return GravityDestinationSearcher::TryFindDestination(piece, allowSideways, target) ||
          (piece->Busyness.Get<GravityBusyState>() && TryFindScrollingDestination(piece, target));
 }
 
-bool ScrollingBoardGravityDestinationSearcher::TryFindScrollingDestination(const Piece* piece, Coord& target) const {
+bool ScrollingBoardGravityDestinationSearcher::TryFindScrollingDestination(const Piece* piece,
+                                                                           Coord& target) const {
   const Cell* cell = piece->GetCell();
   if (!cell) return target = Coord::Zero, false;
   target = cell->coord;
@@ -71,19 +76,25 @@ void ScrollingBoardGravityFallDetector::DetectFalls(GravityPriority priority) {
   GravityFallDetector::DetectFalls(priority);
 }
 
-void ScrollingBoardGravitySystem::LoadLevelData(const LevelData& levelData) { featureData_ = &RecordOf(levelData); }
+void ScrollingBoardGravitySystem::LoadLevelData(const LevelData& levelData) {
+  featureData_ = &RecordOf(levelData);
+}
 
-GravityFallDetector* ScrollingBoardGravitySystem::CreateGravityFallDetector(const std::vector<Cell*>& sortedCells, GravityDestinationSearcher&,
-                                                                            GravityFallLogic& fallLogic, const GravityBlockerTracker& blockers) {
-  return gameBoard_.Make<ScrollingBoardGravityFallDetector>(gameBoard_, sortedCells, *searcher_, fallLogic, blockers, direction_);
+GravityFallDetector* ScrollingBoardGravitySystem::CreateGravityFallDetector(
+    const std::vector<Cell*>& sortedCells, GravityDestinationSearcher&, GravityFallLogic& fallLogic,
+    const GravityBlockerTracker& blockers) {
+  return gameBoard_.Make<ScrollingBoardGravityFallDetector>(gameBoard_, sortedCells, *searcher_, fallLogic,
+                                                            blockers, direction_);
 }
 IDiagonalGravityRules* ScrollingBoardGravitySystem::CreateDiagonalGravityRules() {
   if (featureData_->AllowDiagonalGravity) return GravitySystem::CreateDiagonalGravityRules();
   return gameBoard_.Make<DisabledDiagonalGravityRules>();
 }
-GravityDestinationSearcher* ScrollingBoardGravitySystem::CreateDestinationSearcher(TimedCellGravityBlocks& blocks, const IDiagonalGravityRules& diagonal) {
-  return searcher_ = gameBoard_.Make<ScrollingBoardGravityDestinationSearcher>(gameBoard_.Cells, blocks, modifiers_, filters_, diagonal,
-                                                                               direction_, featureData_->DirectionCoord());
+GravityDestinationSearcher* ScrollingBoardGravitySystem::CreateDestinationSearcher(
+    TimedCellGravityBlocks& blocks, const IDiagonalGravityRules& diagonal) {
+  return searcher_ = gameBoard_.Make<ScrollingBoardGravityDestinationSearcher>(
+             gameBoard_.Cells, blocks, modifiers_, filters_, diagonal, direction_,
+             featureData_->DirectionCoord());
 }
 
 // --- spawning ---------------------------------------------------------------------------------------------
@@ -103,11 +114,15 @@ bool ScrollingBoardSpawnSystem::CanCellBeSpawnPoint(const Cell* cell) const {
   return !gameBoard_.Cells.FindNextCell(cell, -featureData_->DirectionCoord(), AllCells);
 }
 
-void ScrollingBoardSpawnSystem::OnPieceSpawned(Piece* piece) { piece->Busyness.Set(gameBoard_.Make<ScrollingSpawnBusyState>()); }
+void ScrollingBoardSpawnSystem::OnPieceSpawned(Piece* piece) {
+  piece->Busyness.Set(gameBoard_.Make<ScrollingSpawnBusyState>());
+}
 
-void ScrollingBoardSpawnSystem::InitializeSpawningRules(std::vector<ISpawningRules*>& rules, IGoalsTracker& goalsTracker) {
+void ScrollingBoardSpawnSystem::InitializeSpawningRules(std::vector<ISpawningRules*>& rules,
+                                                        IGoalsTracker& goalsTracker) {
   BaseSpawnerSystem::InitializeSpawningRules(rules, goalsTracker);
-  rules.front() = gameBoard_.Make<PreDeterminedSpawns>(Configuration(), gameBoard_, -featureData_->DirectionCoord());
+  rules.front() =
+      gameBoard_.Make<PreDeterminedSpawns>(Configuration(), gameBoard_, -featureData_->DirectionCoord());
 }
 
 // --- the scrolling ----------------------------------------------------------------------------------------
@@ -139,7 +154,8 @@ void ScrollingBoardSystem::Start() {
 
   originalBoardSize_ = {cells.Columns(), cells.Rows()};
   ScrollingDirection direction = Direction();
-  cells.Resize(cells.Columns() + (direction == ScrollingDirection::Left), cells.Rows() + (direction == ScrollingDirection::Up));
+  cells.Resize(cells.Columns() + (direction == ScrollingDirection::Left),
+               cells.Rows() + (direction == ScrollingDirection::Up));
   cells.IterateLocations(OnlyEnabledCells, [&cells](Coord at) {
     if (!cells.GetAll(at)) cells.CreateCell(at);
   });
@@ -156,9 +172,12 @@ void ScrollingBoardSystem::SortCells() {
   auto before = [direction = Direction()](const Cell* a, const Cell* b) {
     Coord p = a->coord, q = b->coord;
     switch (direction) {
-      case ScrollingDirection::Up: return p.y != q.y ? p.y > q.y : p.x < q.x;
-      case ScrollingDirection::Left: return p.x != q.x ? p.x < q.x : p.y > q.y;
-      case ScrollingDirection::Right: return p.x != q.x ? p.x > q.x : p.y > q.y;
+      case ScrollingDirection::Up:
+        return p.y != q.y ? p.y > q.y : p.x < q.x;
+      case ScrollingDirection::Left:
+        return p.x != q.x ? p.x < q.x : p.y > q.y;
+      case ScrollingDirection::Right:
+        return p.x != q.x ? p.x > q.x : p.y > q.y;
     }
     return false;
   };
@@ -242,28 +261,36 @@ void ScrollingBoardSystem::ClearNewPieceBusyStates() {
   if (scrollTimer_ < unlockSpawnedPieceRatio) return;
   std::vector<Piece*> unlocked = std::exchange(newSpawnedPieces_, {});
   for (std::size_t i = unlocked.size(); i-- > 0;)
-    if (unlocked[i]->GetCell() && unlocked[i]->Busyness.Get<ScrollingSpawnBusyState>()) unlocked[i]->Busyness.Clear<ScrollingSpawnBusyState>();
+    if (unlocked[i]->GetCell() && unlocked[i]->Busyness.Get<ScrollingSpawnBusyState>())
+      unlocked[i]->Busyness.Clear<ScrollingSpawnBusyState>();
 }
 
 bool ScrollingBoardSystem::HasClearedEnoughToWin() const {
   if (!CanWinByClearing()) return true;
-  return scrollTimer_ + static_cast<float>(highestPieceHeight_) - 0.4f <= static_cast<float>(featureData_->ClearGoalSize);
+  return scrollTimer_ + static_cast<float>(highestPieceHeight_) - 0.4f <=
+         static_cast<float>(featureData_->ClearGoalSize);
 }
 
 std::int32_t ScrollingBoardSystem::GetScrollHeight(Coord coord) const {
   switch (Direction()) {
-    case ScrollingDirection::Up: return coord.y;
-    case ScrollingDirection::Left: return originalBoardSize_.x - coord.x;
-    case ScrollingDirection::Right: return coord.x;
+    case ScrollingDirection::Up:
+      return coord.y;
+    case ScrollingDirection::Left:
+      return originalBoardSize_.x - coord.x;
+    case ScrollingDirection::Right:
+      return coord.x;
   }
   return 0;
 }
 
 bool ScrollingBoardSystem::IsLocationVisible(Coord at) const {
   switch (Direction()) {
-    case ScrollingDirection::Up: return at.y >= 1;
-    case ScrollingDirection::Left: return at.x < originalBoardSize_.x;
-    case ScrollingDirection::Right: return at.x >= 1;
+    case ScrollingDirection::Up:
+      return at.y >= 1;
+    case ScrollingDirection::Left:
+      return at.x < originalBoardSize_.x;
+    case ScrollingDirection::Right:
+      return at.x >= 1;
   }
   return false;
 }
@@ -275,7 +302,8 @@ float ScrollingBoardSystem::GetNormalizedDistanceFromFailZone() const {
 }
 
 void ScrollingBoardSystem::SetupZones() {
-  std::int32_t columns = gameBoard_.Cells.Columns(), rows = gameBoard_.Cells.Rows(), goal = featureData_->ClearGoalSize;
+  std::int32_t columns = gameBoard_.Cells.Columns(), rows = gameBoard_.Cells.Rows(),
+               goal = featureData_->ClearGoalSize;
   switch (Direction()) {
     case ScrollingDirection::Up:
       winZone_ = {.Top = goal + 1, .Bottom = 1, .Left = 0, .Right = originalBoardSize_.x};

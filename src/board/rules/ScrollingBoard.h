@@ -10,13 +10,15 @@ enum class ScrollingDirection : std::int32_t { Up = 0, Left = 1, Right = 2 };
 ENUM(ScrollingDirection, Up, Left, Right)
 
 struct ScrollingLevelFeatureData final : LevelFeatureData {
-  std::int32_t ClearGoalSize = 3;  // lines next to the entry edge in which all pieces must stand to win by clearing
+  std::int32_t ClearGoalSize =
+      3;  // lines next to the entry edge in which all pieces must stand to win by clearing
   bool WinByClearing = false, AllowDiagonalGravity = true;
   ScrollingDirection Direction = ScrollingDirection::Up;
   float MinSpeed = 0.1f, MaxSpeed = 0.25f, Acceleration = 0.1f;  // cells and seconds
   Coord DirectionCoord() const;
   void fields(engine::Fields& f) override {
-    f("wh", ClearGoalSize), f("wc", WinByClearing), f("dir", Direction), f("spd", MinSpeed), f("spdm", MaxSpeed);
+    f("wh", ClearGoalSize), f("wc", WinByClearing), f("dir", Direction), f("spd", MinSpeed),
+        f("spdm", MaxSpeed);
     f("acc", Acceleration), f("dg", AllowDiagonalGravity);
   }
 };
@@ -46,10 +48,13 @@ class IVisibleCellsFilter {
 
 class ScrollingBoardGravityDestinationSearcher final : public GravityDestinationSearcher {
  public:
-  ScrollingBoardGravityDestinationSearcher(Cells& cells, TimedCellGravityBlocks& blocks, const std::vector<IGravityModifier*>& modifiers,
-                                           const IGravityCellsFilter& filter, const IDiagonalGravityRules& diagonal,
+  ScrollingBoardGravityDestinationSearcher(Cells& cells, TimedCellGravityBlocks& blocks,
+                                           const std::vector<IGravityModifier*>& modifiers,
+                                           const IGravityCellsFilter& filter,
+                                           const IDiagonalGravityRules& diagonal,
                                            const IGravityDirection& direction, Coord scrollDirection)
-      : GravityDestinationSearcher(cells, blocks, modifiers, filter, diagonal, direction), scrollDirection_(scrollDirection) {}
+      : GravityDestinationSearcher(cells, blocks, modifiers, filter, diagonal, direction),
+        scrollDirection_(scrollDirection) {}
   bool TryFindDestination(Piece* piece, bool allowSideways, Coord& target) override;
   // One cell back against the scrolling.
   bool TryFindScrollingDestination(const Piece* piece, Coord& target) const;
@@ -62,9 +67,11 @@ class ScrollingBoardGravityDestinationSearcher final : public GravityDestination
 class ScrollingBoardGravityFallDetector final : public GravityFallDetector {
  public:
   ScrollingBoardGravityFallDetector(GameBoardBase& board, const std::vector<Cell*>& sortedCells,
-                                    ScrollingBoardGravityDestinationSearcher& searcher, GravityFallLogic& fallLogic,
-                                    const GravityBlockerTracker& blockers, const IGravityDirection& direction)
-      : GravityFallDetector(board, sortedCells, searcher, fallLogic, blockers, direction), scrolling_(searcher) {}
+                                    ScrollingBoardGravityDestinationSearcher& searcher,
+                                    GravityFallLogic& fallLogic, const GravityBlockerTracker& blockers,
+                                    const IGravityDirection& direction)
+      : GravityFallDetector(board, sortedCells, searcher, fallLogic, blockers, direction),
+        scrolling_(searcher) {}
   void DetectFalls(GravityPriority priority) override;
 
  private:
@@ -77,10 +84,13 @@ class ScrollingBoardGravitySystem final : public GravitySystem, public ILevelDat
   void LoadLevelData(const LevelData& levelData) override;
 
  private:
-  GravityFallDetector* CreateGravityFallDetector(const std::vector<Cell*>& sortedCells, GravityDestinationSearcher& searcher,
-                                                 GravityFallLogic& fallLogic, const GravityBlockerTracker& blockers) override;
+  GravityFallDetector* CreateGravityFallDetector(const std::vector<Cell*>& sortedCells,
+                                                 GravityDestinationSearcher& searcher,
+                                                 GravityFallLogic& fallLogic,
+                                                 const GravityBlockerTracker& blockers) override;
   IDiagonalGravityRules* CreateDiagonalGravityRules() override;
-  GravityDestinationSearcher* CreateDestinationSearcher(TimedCellGravityBlocks& blocks, const IDiagonalGravityRules& diagonal) override;
+  GravityDestinationSearcher* CreateDestinationSearcher(TimedCellGravityBlocks& blocks,
+                                                        const IDiagonalGravityRules& diagonal) override;
 
   const ScrollingLevelFeatureData* featureData_ = nullptr;
   ScrollingBoardGravityDestinationSearcher* searcher_ = nullptr;
@@ -106,7 +116,11 @@ class ScrollingBoardSpawnSystem final : public BaseSpawnerSystem {
 // --- the scrolling -----------------------------------------------------------------------------------------
 
 // Pushes the pieces of the board towards its fail edge, cell by cell, while new ones enter at the other edge.
-class ScrollingBoardSystem final : public ISystem, public ITickableSystem, public ILevelDataLoadingSystem, public IExternalGoalTracker, public IVisibleCellsFilter {
+class ScrollingBoardSystem final : public ISystem,
+                                   public ITickableSystem,
+                                   public ILevelDataLoadingSystem,
+                                   public IExternalGoalTracker,
+                                   public IVisibleCellsFilter {
  public:
   explicit ScrollingBoardSystem(GameBoard& gameBoard);
   void LoadLevelData(const LevelData& levelData) override;
@@ -126,7 +140,9 @@ class ScrollingBoardSystem final : public ISystem, public ITickableSystem, publi
   float ScrollingSpeed() const { return scrollingSpeed_; }
   const ScrollingBoardGoalArea& WinZone() const { return winZone_; }
   const ScrollingBoardGoalArea& FailZone() const { return failZone_; }
-  ScrollingDirection Direction() const { return featureData_ ? featureData_->Direction : ScrollingDirection::Up; }
+  ScrollingDirection Direction() const {
+    return featureData_ ? featureData_->Direction : ScrollingDirection::Up;
+  }
   Coord OriginalBoardSize() const { return originalBoardSize_; }
   engine::Vec2 VisualOffset() const { return scrollDirection_.ToVector2() * scrollTimer_; }
   bool ScrollingBlocked() const { return scrollingBlocked_; }
@@ -158,9 +174,13 @@ class ScrollingBoardSystem final : public ISystem, public ITickableSystem, publi
 // Draws homing attacks towards the fail edge.
 class ScrollingBoardTargetEvaluator final : public Evaluator<ScrollingBoardTargetEvaluator> {
  public:
-  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>&) override { scrolling_ = board.GetSystem<ScrollingBoardSystem>(); }
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*, const Piece*) const override {
-    return scrolling_ && piece->GetCell() ? scrolling_->GetScrollHeight(piece->GetCell()->coord) * baseValue : 0;
+  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>&) override {
+    scrolling_ = board.GetSystem<ScrollingBoardSystem>();
+  }
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    return scrolling_ && piece->GetCell() ? scrolling_->GetScrollHeight(piece->GetCell()->coord) * baseValue
+                                          : 0;
   }
   void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
   std::int32_t baseValue = 10;

@@ -16,7 +16,10 @@ void ShuffleBusyState::Step(float distance, const engine::Curve& curve) {
 }
 
 ShuffleSystem::ShuffleSystem(GameBoard& gameBoard, StabilityMonitoringSystem& stability, HintSystem& hints)
-    : gameBoard_(gameBoard), stability_(stability), hints_(hints), formations_(SettingsOf<FormationSettings>(gameBoard)) {
+    : gameBoard_(gameBoard),
+      stability_(stability),
+      hints_(hints),
+      formations_(SettingsOf<FormationSettings>(gameBoard)) {
   gameBoard.Input.RegisterInputBlockingSystem(this);
 }
 
@@ -52,7 +55,8 @@ void ShuffleSystem::Tick() {
     if (glide) {
       if (const Cell* cell = piece->GetCell()) {
         glide->destination = cell->coord;
-        glide->Step((settings_ ? settings_->shuffleMoveSpeed : 5) * BoardTime::DeltaTime(), settings_ ? settings_->shuffleMoveCurve : engine::Curve("0=0 1=1"));
+        glide->Step((settings_ ? settings_->shuffleMoveSpeed : 5) * BoardTime::DeltaTime(),
+                    settings_ ? settings_->shuffleMoveCurve : engine::Curve("0=0 1=1"));
         done = glide->IsDone();
       } else {
         done = true;
@@ -65,7 +69,8 @@ void ShuffleSystem::Tick() {
 }
 
 bool ShuffleSystem::CanShuffleCell(const Cell* cell) {
-  return cell && cell->HasPieceInMainLayer() && !cell->HasComponentInAnyLayer<MatchBlocker>() && !cell->HasPieceAboveMainLayer();
+  return cell && cell->HasPieceInMainLayer() && !cell->HasComponentInAnyLayer<MatchBlocker>() &&
+         !cell->HasPieceAboveMainLayer();
 }
 
 void ShuffleSystem::Glide(Piece* piece, Coord from) {
@@ -93,7 +98,8 @@ void ShuffleSystem::BuildInjectionFormations() {
 void ShuffleSystem::TryShufflePowers() {
   std::vector<Coord> positions;
   gameBoard_.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
-    if (CanShuffleCell(cell) && (cell->GetPiece()->GetComponent<Matchable>() || cell->GetPiece()->GetComponent<Power>()))
+    if (CanShuffleCell(cell) &&
+        (cell->GetPiece()->GetComponent<Matchable>() || cell->GetPiece()->GetComponent<Power>()))
       positions.push_back(cell->coord);
   });
   for (Piece* piece : gameBoard_.Pieces.IteratePieces(OnlyEnabledCells)) {
@@ -101,7 +107,8 @@ void ShuffleSystem::TryShufflePowers() {
     Cell* from = piece->GetCell();
     std::erase(positions, from->coord);
     if (positions.empty()) continue;
-    Coord target = positions[static_cast<std::size_t>(random_->Range(0, static_cast<std::int32_t>(positions.size())))];
+    Coord target =
+        positions[static_cast<std::size_t>(random_->Range(0, static_cast<std::int32_t>(positions.size())))];
     Glide(piece, from->coord);
     piece->Busyness.Get<ShuffleBusyState>()->destination = target;
     FormationChecking::SwapPieces(from, gameBoard_.Cells.GetAll(target));
@@ -113,10 +120,11 @@ bool ShuffleSystem::TryShuffleMoveColouredPieces() {
   std::vector<Coord> positions;
   for (Piece* piece : gameBoard_.Pieces.IteratePieces(OnlyEnabledCells)) {
     auto* colour = piece->States.GetState<ColorableState>();
-    if (piece->GetComponent<Power>() || !FormationChecking::IsSwappable(piece) || !colour || !piece->GetComponent<Matchable>() ||
-        !CanShuffleCell(piece->GetCell()))
+    if (piece->GetComponent<Power>() || !FormationChecking::IsSwappable(piece) || !colour ||
+        !piece->GetComponent<Matchable>() || !CanShuffleCell(piece->GetCell()))
       continue;
-    auto group = std::find_if(groups.begin(), groups.end(), [&](const ColourGroup& g) { return g.colour == colour->colors; });
+    auto group = std::find_if(groups.begin(), groups.end(),
+                              [&](const ColourGroup& g) { return g.colour == colour->colors; });
     if (group == groups.end()) group = groups.insert(groups.end(), {colour->colors, {}});
     group->pieces.push_back(piece);
     Coord from = piece->GetCell()->coord;
@@ -127,10 +135,13 @@ bool ShuffleSystem::TryShuffleMoveColouredPieces() {
   if (groups.empty()) return false;
 
   auto place = [this](Piece* piece, Coord at) { piece->SetCell(gameBoard_.Cells.GetAll(at)); };
-  auto matches = [this](Piece* piece) { return FormationChecking::IsPiecePartOfFormation(piece, formations_.formations, *neighbours_); };
+  auto matches = [this](Piece* piece) {
+    return FormationChecking::IsPiecePartOfFormation(piece, formations_.formations, *neighbours_);
+  };
   bool laidOut = false;
   for (ColourGroup& group : groups) {
-    for (Coord at : FormationChecking::TryFindAnyFormationInCluster(positions, injection_, group.pieces.size())) {
+    for (Coord at :
+         FormationChecking::TryFindAnyFormationInCluster(positions, injection_, group.pieces.size())) {
       place(group.pieces.front(), at);
       group.pieces.erase(group.pieces.begin());
       std::erase(positions, at);
@@ -172,12 +183,15 @@ bool ShuffleSystem::TryShuffleMoveColouredPieces() {
 std::vector<Coord> ShuffleSystem::TryFindInjectionFormation() const {
   std::vector<const Piece*> cluster;
   for (Piece* piece : gameBoard_.Pieces.IteratePieces(OnlyEnabledCells)) {
-    if (!CanShuffleCell(piece->GetCell()) || piece->GetComponent<Power>() || !piece->GetComponent<Colorable>()) continue;
+    if (!CanShuffleCell(piece->GetCell()) || piece->GetComponent<Power>() ||
+        !piece->GetComponent<Colorable>())
+      continue;
     ClusterUtility::FindColourableClusterAnyColour(piece, *neighbours_, cluster);
     std::vector<Coord> coords;
     for (const Piece* p : cluster)
       if (p->GetCell()) coords.push_back(p->GetCell()->coord);
-    std::vector<Coord> shape = FormationChecking::TryFindAnyFormationInCluster(coords, injection_, coords.size());
+    std::vector<Coord> shape =
+        FormationChecking::TryFindAnyFormationInCluster(coords, injection_, coords.size());
     if (!shape.empty()) return shape;
   }
   return {};
@@ -192,7 +206,9 @@ bool ShuffleSystem::TryShuffleColourChange() {
   };
   for (Piece* piece : gameBoard_.Pieces.IteratePieces(OnlyEnabledCells)) {
     auto* colour = piece->States.GetState<ColorableState>();
-    if (!CanShuffleCell(piece->GetCell()) || piece->GetComponent<Power>() || !colour || !piece->GetComponent<Matchable>()) continue;
+    if (!CanShuffleCell(piece->GetCell()) || piece->GetComponent<Power>() || !colour ||
+        !piece->GetComponent<Matchable>())
+      continue;
     auto count = countOf(colour->colors);
     if (count == counts.end()) count = counts.insert(counts.end(), {colour->colors, 0});
     ++count->second;
@@ -217,7 +233,8 @@ bool ShuffleSystem::TryShuffleColourChange() {
     auto* colour = piece->States.GetState<ColorableState>();
     if (!colour || std::find(done.begin(), done.end(), piece) != done.end()) continue;
     colour->SetColors(MatchColors::None);
-    if (!colours_->ColorAssigner().TryAssignColorFromPool(piece, pool)) colours_->ColorAssigner().TryAssignRandomColor(piece);
+    if (!colours_->ColorAssigner().TryAssignColorFromPool(piece, pool))
+      colours_->ColorAssigner().TryAssignRandomColor(piece);
     auto count = countOf(colour->colors);
     if (count == counts.end()) continue;
     if (count->second <= 1) {
@@ -242,7 +259,8 @@ bool ShuffleSystem::TryInjectFallbackPiece() {
   Coord at = (*victim)->GetCell()->coord;
   gameBoard_.Pieces.Remove(*victim);
   const auto& pool = settings_->fallbackPiecePool;
-  gameBoard_.Pieces.CreatePieceAt(pool[static_cast<std::size_t>(random_->Range(0, static_cast<std::int32_t>(pool.size())))], at);
+  gameBoard_.Pieces.CreatePieceAt(
+      pool[static_cast<std::size_t>(random_->Range(0, static_cast<std::int32_t>(pool.size())))], at);
   return true;
 }
 

@@ -9,7 +9,8 @@ namespace DunmereGameBoard {
 class ShuffleSettings final : public BoardSettings {
  public:
   void fields(engine::Fields& f) override {
-    f("fallbackPiecePool", fallbackPiecePool), f("shuffleMoveCurve", shuffleMoveCurve), f("shuffleMoveSpeed", shuffleMoveSpeed);
+    f("fallbackPiecePool", fallbackPiecePool), f("shuffleMoveCurve", shuffleMoveCurve),
+        f("shuffleMoveSpeed", shuffleMoveSpeed);
   }
   std::vector<std::string> fallbackPiecePool;  // made where nothing else gives a move
   engine::Curve shuffleMoveCurve = engine::Curve("0=0 1=1");
@@ -29,7 +30,10 @@ class ShuffleBusyState final : public IBusyState, public IMovementBusyState {
 };
 
 // Rearranges a board on which no move is left, so that there is one again.
-class ShuffleSystem final : public ISystem, public ITickableSystem, public ILevelDataLoadingSystem, public IInputBlockingSystem {
+class ShuffleSystem final : public ISystem,
+                            public ITickableSystem,
+                            public ILevelDataLoadingSystem,
+                            public IInputBlockingSystem {
  public:
   ShuffleSystem(GameBoard& gameBoard, StabilityMonitoringSystem& stability, HintSystem& hints);
   void LoadLevelData(const LevelData& levelData) override;

@@ -17,7 +17,8 @@ TYPE(SpawningConfiguration, JsonId{"SpawnC"})
 TYPE(SpawningSettings)
 
 bool SpawningSettings::CanPieceSpawnAfterGoalsComplete(std::string_view id) const {
-  return std::find(canSpawnAfterGoalsComplete.begin(), canSpawnAfterGoalsComplete.end(), id) != canSpawnAfterGoalsComplete.end();
+  return std::find(canSpawnAfterGoalsComplete.begin(), canSpawnAfterGoalsComplete.end(), id) !=
+         canSpawnAfterGoalsComplete.end();
 }
 
 PieceCountTracker::PieceCountTracker(Pieces& pieces) {
@@ -42,13 +43,15 @@ void GiveStates(Piece& piece, const std::vector<std::shared_ptr<RuntimeState>>& 
 
 // --- pieces in a fixed order ----------------------------------------------------------------------------
 
-PreDeterminedSpawns::PreDeterminedSpawns(const SpawningConfiguration& configuration, GameBoard& gameBoard, Coord spawnDirection)
+PreDeterminedSpawns::PreDeterminedSpawns(const SpawningConfiguration& configuration, GameBoard& gameBoard,
+                                         Coord spawnDirection)
     : gameBoard_(gameBoard), direction_(spawnDirection) {
   for (const PieceData& piece : configuration.PreDeterminedPieces) waiting_.push_back(&piece);
-  std::stable_sort(waiting_.begin(), waiting_.end(), [d = spawnDirection](const PieceData* a, const PieceData* b) {
-    if (d.y != 0) return d.y > 0 ? a->Y < b->Y : b->Y < a->Y;
-    return d.x > 0 ? a->X < b->X : b->X < a->X;
-  });
+  std::stable_sort(waiting_.begin(), waiting_.end(),
+                   [d = spawnDirection](const PieceData* a, const PieceData* b) {
+                     if (d.y != 0) return d.y > 0 ? a->Y < b->Y : b->Y < a->Y;
+                     return d.x > 0 ? a->X < b->X : b->X < a->X;
+                   });
 }
 
 Piece* PreDeterminedSpawns::TrySpawnAt(Cell* at) {
@@ -68,7 +71,8 @@ Piece* PreDeterminedSpawns::TrySpawnAt(Cell* at) {
 
 // --- counters -------------------------------------------------------------------------------------------
 
-SpawnCounters::SpawnCounters(GameBoard& gameBoard, IGoalsTracker& goalsTracker) : goalsTracker_(goalsTracker) {
+SpawnCounters::SpawnCounters(GameBoard& gameBoard, IGoalsTracker& goalsTracker)
+    : goalsTracker_(goalsTracker) {
   gameBoard.Input.MadeMove.add([this](const SwapInputInfo&) {
     thisTurn_.clear();
     PiecesSpawnedThisTurn = 0;
@@ -94,7 +98,8 @@ namespace {
 
 class RandomSpawnRule final : public ISpawnRule {
  public:
-  RandomSpawnRule(const Spawner& spawner, const SpawnSurroundings& around) : spawner_(spawner), around_(around) {}
+  RandomSpawnRule(const Spawner& spawner, const SpawnSurroundings& around)
+      : spawner_(spawner), around_(around) {}
 
   const SpawnerEntry* GetSpawnerEntryToSpawn(const Cell* at) override {
     eligible_.clear();
@@ -107,21 +112,26 @@ class RandomSpawnRule final : public ISpawnRule {
   bool IsEligible(const SpawnerEntry& entry, Coord at) {
     // An entry can be asked for on every tick; each reason is told once in a row.
     auto skip = [&](const char* reason) {
-      if (std::exchange(skipped_[&entry], reason) != reason) engine::logInfo(fmt::format("Skip Spawner {}{}", entry.PieceId, reason));
+      if (std::exchange(skipped_[&entry], reason) != reason)
+        engine::logInfo(fmt::format("Skip Spawner {}{}", entry.PieceId, reason));
       return false;
     };
     const auto& disabled = entry.DisabledSpawnLocations;
     if (std::find(disabled.begin(), disabled.end(), at) != disabled.end()) return false;
-    if (entry.PerMoveCap > 0 && around_.counters.GetSpawnCountThisTurn(entry) >= entry.PerMoveCap) return skip(" PerMoveCap is reached");
-    if (entry.BoardCap > 0 && around_.pieceCounts.NumberOfPiecesWithId(entry.PieceId) >= entry.BoardCap) return skip(" BoardCap is reached");
+    if (entry.PerMoveCap > 0 && around_.counters.GetSpawnCountThisTurn(entry) >= entry.PerMoveCap)
+      return skip(" PerMoveCap is reached");
+    if (entry.BoardCap > 0 && around_.pieceCounts.NumberOfPiecesWithId(entry.PieceId) >= entry.BoardCap)
+      return skip(" BoardCap is reached");
     MatchColors colour = entry.Colour();
-    if (entry.Mode == SpawnerMode::StopWhenGoalReached && !around_.overrider.IgnoreStopWhenGoalReachedRules() &&
+    if (entry.Mode == SpawnerMode::StopWhenGoalReached &&
+        !around_.overrider.IgnoreStopWhenGoalReachedRules() &&
         around_.goalsTracker.IsGoalReached(entry.PieceId, colour))
       return skip(" Goal is reached");
     if (!around_.overrider.IgnoreCompletedAllGoalRules() && around_.goalsTracker.CompletedAllGoals() &&
         !around_.settings.CanPieceSpawnAfterGoalsComplete(entry.PieceId))
       return skip(" AllGoals block");
-    if (entry.Mode != SpawnerMode::StopWhenEnoughOnBoard || around_.overrider.IgnoreStopWhenEnoughOnBoard()) return true;
+    if (entry.Mode != SpawnerMode::StopWhenEnoughOnBoard || around_.overrider.IgnoreStopWhenEnoughOnBoard())
+      return true;
     IGoalData* goal = around_.goalsTracker.FindGoalData(entry.PieceId, colour);
     if (!goal) return true;
     std::int32_t onBoard = 0;
@@ -183,19 +193,23 @@ class CycleSpawnRule final : public ISpawnRule {
 
 }  // namespace
 
-ISpawnRule* SpawnRuleFactory::CreateSpawnRuleForSpawner(const Spawner& spawner) const { return Create(spawner, false); }
+ISpawnRule* SpawnRuleFactory::CreateSpawnRuleForSpawner(const Spawner& spawner) const {
+  return Create(spawner, false);
+}
 
 ISpawnRule* SpawnRuleFactory::Create(const Spawner& spawner, bool asFallback) const {
   GameBoard& board = around_.gameBoard;
   switch (spawner.SpawnerType) {
-    case SpawnerType::Random: return board.Make<RandomSpawnRule>(spawner, around_);
+    case SpawnerType::Random:
+      return board.Make<RandomSpawnRule>(spawner, around_);
     case SpawnerType::Once: {
       // The first spawner follows every once spawner; were it one itself, this would never end.
       if (asFallback) {
         engine::logError("The first spawner of a level can't be one that spawns once");
         return nullptr;
       }
-      return board.Make<SpawnOnceSpawnRule>(spawner, Create(around_.configuration.SpawnerCollection.All.front(), true));
+      return board.Make<SpawnOnceSpawnRule>(
+          spawner, Create(around_.configuration.SpawnerCollection.All.front(), true));
     }
     case SpawnerType::Loop:
     case SpawnerType::ShuffleBefore:
@@ -206,12 +220,14 @@ ISpawnRule* SpawnRuleFactory::Create(const Spawner& spawner, bool asFallback) co
   throw engine::ArgumentError("spawnerType is out of range");
 }
 
-TopSpawnersSpawningRules::TopSpawnersSpawningRules(GameBoard& gameBoard, IGoalsTracker& goalsTracker, const SpawningSettings& settings,
+TopSpawnersSpawningRules::TopSpawnersSpawningRules(GameBoard& gameBoard, IGoalsTracker& goalsTracker,
+                                                   const SpawningSettings& settings,
                                                    const SpawningConfiguration& configuration,
                                                    const IStandardSpawningRulesOverrider& overrider)
     : gameBoard_(gameBoard), counters_(gameBoard.Make<SpawnCounters>(gameBoard, goalsTracker)) {
-  SpawnRuleFactory factory({gameBoard, overrider, *counters_, goalsTracker, *gameBoard.Make<PieceCountTracker>(gameBoard.Pieces),
-                            settings, configuration, *gameBoard.CreateRandom()});
+  SpawnRuleFactory factory({gameBoard, overrider, *counters_, goalsTracker,
+                            *gameBoard.Make<PieceCountTracker>(gameBoard.Pieces), settings, configuration,
+                            *gameBoard.CreateRandom()});
   for (const Spawner& spawner : configuration.SpawnerCollection.All)
     for (Coord at : spawner.SpawnCoords) {
       ISpawnRule* rule = factory.CreateSpawnRuleForSpawner(spawner);
@@ -224,7 +240,8 @@ TopSpawnersSpawningRules::TopSpawnersSpawningRules(GameBoard& gameBoard, IGoalsT
 }
 
 Piece* TopSpawnersSpawningRules::TrySpawnAt(Cell* at) {
-  auto rule = std::find_if(rules_.begin(), rules_.end(), [at](const auto& r) { return r.first == at->coord; });
+  auto rule =
+      std::find_if(rules_.begin(), rules_.end(), [at](const auto& r) { return r.first == at->coord; });
   const SpawnerEntry* entry = rule == rules_.end() ? nullptr : rule->second->GetSpawnerEntryToSpawn(at);
   if (!entry) return nullptr;
   return gameBoard_.Pieces.CreatePieceAt(entry->PieceId, at->coord, [&](Piece* piece) {

@@ -14,7 +14,9 @@ struct AdditionalTopSpawner {
   std::string piece;
   MatchColors colour = MatchColors::None;
   std::int32_t numPieceBeforeEnabling = 0;
-  void fields(engine::Fields& f) { f("piece", piece), f("colour", colour), f("numPieceBeforeEnabling", numPieceBeforeEnabling); }
+  void fields(engine::Fields& f) {
+    f("piece", piece), f("colour", colour), f("numPieceBeforeEnabling", numPieceBeforeEnabling);
+  }
 };
 
 class SpawningSettings final : public BoardSettings {
@@ -113,8 +115,9 @@ class SpawnRuleFactory {
 // The level's spawners: each spawn point has a rule of its own.
 class TopSpawnersSpawningRules final : public ISpawningRules {
  public:
-  TopSpawnersSpawningRules(GameBoard& gameBoard, IGoalsTracker& goalsTracker, const SpawningSettings& settings,
-                           const SpawningConfiguration& configuration, const IStandardSpawningRulesOverrider& overrider);
+  TopSpawnersSpawningRules(GameBoard& gameBoard, IGoalsTracker& goalsTracker,
+                           const SpawningSettings& settings, const SpawningConfiguration& configuration,
+                           const IStandardSpawningRulesOverrider& overrider);
   Piece* TrySpawnAt(Cell* at) override;
 
  private:

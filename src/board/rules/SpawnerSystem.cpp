@@ -7,15 +7,19 @@
 namespace DunmereGameBoard {
 
 BaseSpawnerSystem::BaseSpawnerSystem(GameBoard& gameBoard, const IGravityDirection& gravityDirection)
-    : gameBoard_(gameBoard), gravityDirection_(gravityDirection), settings_(SettingsOf<SpawningSettings>(gameBoard)) {}
+    : gameBoard_(gameBoard),
+      gravityDirection_(gravityDirection),
+      settings_(SettingsOf<SpawningSettings>(gameBoard)) {}
 
 void BaseSpawnerSystem::LoadLevelData(const LevelData& levelData) {
   configuration_ = levelData.GetData<SpawningConfiguration>();
-  if (!configuration_) configuration_ = gameBoard_.Make<SpawningConfiguration>();  // a level that never refills
+  if (!configuration_)
+    configuration_ = gameBoard_.Make<SpawningConfiguration>();  // a level that never refills
   InitializeSpawningRules(rules_, *gameBoard_.GetSystem<IGoalsTracker>());
 }
 
-void BaseSpawnerSystem::InitializeSpawningRules(std::vector<ISpawningRules*>& rules, IGoalsTracker& goalsTracker) {
+void BaseSpawnerSystem::InitializeSpawningRules(std::vector<ISpawningRules*>& rules,
+                                                IGoalsTracker& goalsTracker) {
   rules = {gameBoard_.Make<PreDeterminedSpawns>(*configuration_, gameBoard_, Coord::Up),
            gameBoard_.Make<TopSpawnersSpawningRules>(gameBoard_, goalsTracker, settings_, *configuration_,
                                                      *gameBoard_.Make<StandardSpawningRulesOverrider>())};
@@ -29,7 +33,8 @@ void BaseSpawnerSystem::Start() {
 void BaseSpawnerSystem::RebuildSpawnPoints() {
   const Cells& cells = gameBoard_.Cells;
   spawnPoints_.clear();
-  isSpawnPoint_.assign(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), false);
+  isSpawnPoint_.assign(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()),
+                       false);
   cells.Iterate(AllCells, [&](Cell* cell) {
     if (!CanCellBeSpawnPoint(cell)) return;
     spawnPoints_.push_back(cell);
@@ -38,7 +43,8 @@ void BaseSpawnerSystem::RebuildSpawnPoints() {
 }
 
 bool BaseSpawnerSystem::IsSpawnPoint(const Cell* cell) const {
-  return cell && isSpawnPoint_[static_cast<std::size_t>(cell->coord.x + cell->coord.y * gameBoard_.Cells.Columns())];
+  return cell &&
+         isSpawnPoint_[static_cast<std::size_t>(cell->coord.x + cell->coord.y * gameBoard_.Cells.Columns())];
 }
 
 void BaseSpawnerSystem::Tick() {
@@ -71,7 +77,8 @@ const Spawner* BaseSpawnerSystem::GetSpawnerAffectingCoord(Coord cellCoord) cons
   for (Coord at = cellCoord; cells.IsInBounds(at); at = at - gravityDirection_.Direction()) {
     if (!cells.HasCell(at, OnlyEnabledCells)) continue;
     for (const Spawner& spawner : configuration_->SpawnerCollection.All)
-      if (std::find(spawner.SpawnCoords.begin(), spawner.SpawnCoords.end(), at) != spawner.SpawnCoords.end()) return &spawner;
+      if (std::find(spawner.SpawnCoords.begin(), spawner.SpawnCoords.end(), at) != spawner.SpawnCoords.end())
+        return &spawner;
   }
   return nullptr;
 }
@@ -85,7 +92,8 @@ void TopSpawnerSystem::Start() {
 
 // The first cell of a column: nothing enabled stands right on it, and nothing further up can feed it.
 bool TopSpawnerSystem::CanCellBeSpawnPoint(const Cell* cell) const {
-  if (!gravity_->GravityCellsFilter().CanCellBeUsedForGravity(cell) || cell->Traits.HasImplementation<ICellTraitBlockSpawning>())
+  if (!gravity_->GravityCellsFilter().CanCellBeUsedForGravity(cell) ||
+      cell->Traits.HasImplementation<ICellTraitBlockSpawning>())
     return false;
   Coord up = -DirectionOf(cell, gravityDirection_);
   if (cell->GetNeighbor(up, OnlyEnabledCells)) return false;
@@ -94,9 +102,12 @@ bool TopSpawnerSystem::CanCellBeSpawnPoint(const Cell* cell) const {
 }
 
 bool TopSpawnerSystem::ShouldTryToSpawnAt(const Cell* cell) const {
-  return !cell->HasPieceInMainLayer() && !gravity_->IsCellGravityBlocked(cell) && !gravity_->IsCellOccupiedByFall(cell);
+  return !cell->HasPieceInMainLayer() && !gravity_->IsCellGravityBlocked(cell) &&
+         !gravity_->IsCellOccupiedByFall(cell);
 }
 
-void TopSpawnerSystem::OnPieceSpawned(Piece* piece) { piece->States.AddState<TopSpawnState>(); }
+void TopSpawnerSystem::OnPieceSpawned(Piece* piece) {
+  piece->States.AddState<TopSpawnState>();
+}
 
 }  // namespace DunmereGameBoard

@@ -8,7 +8,10 @@
 namespace DunmereGameBoard {
 
 // Refills the board at its spawn points, on every tick where one is free.
-class BaseSpawnerSystem : public ISystem, public ITickableSystem, public ILevelDataLoadingSystem, public ISpawnerSystem {
+class BaseSpawnerSystem : public ISystem,
+                          public ITickableSystem,
+                          public ILevelDataLoadingSystem,
+                          public ISpawnerSystem {
  public:
   BaseSpawnerSystem(GameBoard& gameBoard, const IGravityDirection& gravityDirection);
 

@@ -15,7 +15,8 @@ StabilityMonitoringSystem::StabilityMonitoringSystem(GameBoard& gameBoard) : gam
 void StabilityMonitoringSystem::Start() {
   gravity_ = gameBoard_.GetSystem<IGravitySystem>();
   gameBoard_.Attacking()->PieceHit.add([this](const HitInfo&) { BecomeUnstable(); });
-  if (auto* shuffle = gameBoard_.GetSystem<ShuffleSystem>()) shuffle->OnShuffleMadeChanges.add([this] { BecomeUnstable(); });
+  if (auto* shuffle = gameBoard_.GetSystem<ShuffleSystem>())
+    shuffle->OnShuffleMadeChanges.add([this] { BecomeUnstable(); });
   settleFrames_ = 0;
 }
 

@@ -22,7 +22,11 @@ Step BoardEffect::AnimateAndDespawn(bool despawnOnExit, EffectParameters paramet
 Step BoardEffect::WaitUntilFinished() {
   for (auto logic = logic_; logic && !logic->IsTerminated();) co_yield nullptr;
 }
-void BoardEffect::Terminate() { Fiber::TerminateIfAble(logic_); }
-void BoardEffect::destroyed() { Fiber::TerminateIfAble(std::exchange(logic_, nullptr)); }
+void BoardEffect::Terminate() {
+  Fiber::TerminateIfAble(logic_);
+}
+void BoardEffect::destroyed() {
+  Fiber::TerminateIfAble(std::exchange(logic_, nullptr));
+}
 
 }  // namespace DunmereGameBoard

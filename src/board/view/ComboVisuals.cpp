@@ -11,9 +11,10 @@ class VisualCombo : public VisualSystem {
  public:
   void OnGameBoardChange(GameBoard& gameBoard, DunmereGameBoard::VisualBoard& visualBoard) override {
     VisualBoard = &visualBoard;
-    gameBoard.GetSystem<PowerComboSystem>()->ComboStarted.add(Ref<Component>(this), [this](const PowerComboSystem::ComboEventInfo& info) {
-      if (auto* combo = dynamic_cast<T*>(info.Logic)) fiberRunner_.Run(RunVisualCombo(combo, info.Input));
-    });
+    gameBoard.GetSystem<PowerComboSystem>()->ComboStarted.add(
+        Ref<Component>(this), [this](const PowerComboSystem::ComboEventInfo& info) {
+          if (auto* combo = dynamic_cast<T*>(info.Logic)) fiberRunner_.Run(RunVisualCombo(combo, info.Input));
+        });
   }
   void frame() override { fiberRunner_.Step(); }
 
@@ -36,7 +37,8 @@ class PowerComboEffect final : public BoardEffect {
     void fields(engine::Fields& f) { f("id", id), f("sprite", sprite); }
   };
   void fields(engine::Fields& f) override {
-    f("swapAnimation", swapAnimation), f("distance", distance), f("firstPieceSpriteRenderer", first), f("secondPieceSpriteRenderer", second);
+    f("swapAnimation", swapAnimation), f("distance", distance), f("firstPieceSpriteRenderer", first),
+        f("secondPieceSpriteRenderer", second);
     f("spriteEntries", spriteEntries), f("scale", scale);
   }
   void Finish() { shouldFinish_ = true; }
@@ -74,7 +76,8 @@ TYPE(PowerComboEffect)
 class VisualMagicToMagic final : public VisualCombo<MagicToMagic> {
  public:
   void fields(engine::Fields& f) override {
-    f("buildUpEffect", buildUpEffect), f("blastEffect", blastEffect), f("visualBoardShake", visualBoardShake), f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
+    f("buildUpEffect", buildUpEffect), f("blastEffect", blastEffect), f("visualBoardShake", visualBoardShake),
+        f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
   }
   Asset<BoardEffect> buildUpEffect, blastEffect;
   Ref<VisualBoardShake> visualBoardShake;
@@ -103,7 +106,8 @@ TYPE(VisualMagicToMagic)
 class VisualBombToBomb final : public VisualCombo<BombToBomb> {
  public:
   void fields(engine::Fields& f) override {
-    f("explosionEffect", explosionEffect), f("visualBoardShake", visualBoardShake), f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
+    f("explosionEffect", explosionEffect), f("visualBoardShake", visualBoardShake),
+        f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
   }
   Asset<BoardEffect> explosionEffect;
   Ref<VisualBoardShake> visualBoardShake;
@@ -128,7 +132,8 @@ TYPE(VisualBombToBomb)
 class VisualBombToRocket final : public VisualCombo<BombToRocket> {
  public:
   void fields(engine::Fields& f) override {
-    f("comboEffect", comboEffect), f("effectZOffset", effectZOffset), f("bombToRocketComboSound", sound), f("rocketHeadEffect", rocketHeadEffect);
+    f("comboEffect", comboEffect), f("effectZOffset", effectZOffset), f("bombToRocketComboSound", sound),
+        f("rocketHeadEffect", rocketHeadEffect);
   }
   Asset<PowerComboEffect> comboEffect;
   Asset<BoardEffect> rocketHeadEffect;
@@ -138,14 +143,17 @@ class VisualBombToRocket final : public VisualCombo<BombToRocket> {
  protected:
   Step RunVisualCombo(BombToRocket* combo, ComboLogicInput input) override {
     VisualBoard->SoundPlayer().Play(sound.get());
-    DunmereGameBoard::VisualPiece *from = VisualBoard->GetVisualPiece(input.PieceFrom), *to = VisualBoard->GetVisualPiece(input.PieceTo);
+    DunmereGameBoard::VisualPiece *from = VisualBoard->GetVisualPiece(input.PieceFrom),
+                                  *to = VisualBoard->GetVisualPiece(input.PieceTo);
     Vec3 at = to ? to->place()->position() : Vec3{input.Origin.ToVector2()};
     for (auto* piece : {from, to})
       if (piece) piece->object()->setActive(false);
-    Ref<BoardEffect> whirl = VisualBoard->Pool().SpawnEffectInstance(comboEffect.get(), at + Vec3{0, 0, effectZOffset}, object()->layer(), {input});
+    Ref<BoardEffect> whirl = VisualBoard->Pool().SpawnEffectInstance(
+        comboEffect.get(), at + Vec3{0, 0, effectZOffset}, object()->layer(), {input});
     co_yield Fiber::Wait(combo->BuildupTime());
     if (whirl) static_cast<PowerComboEffect&>(*whirl).Finish();
-    co_yield VisualRocketUtility::Run(combo->RocketState(), VisualBoard, rocketHeadEffect.get(), object()->layer(), nullptr);
+    co_yield VisualRocketUtility::Run(combo->RocketState(), VisualBoard, rocketHeadEffect.get(),
+                                      object()->layer(), nullptr);
   }
 };
 TYPE(VisualBombToRocket)
@@ -157,19 +165,23 @@ class VisualRocketToRocket final : public VisualCombo<RocketToRocket> {
 
  protected:
   Step RunVisualCombo(RocketToRocket* combo, ComboLogicInput) override {
-    co_yield VisualRocketUtility::Run(combo->RocketState(), VisualBoard, rocketHeadEffect.get(), object()->layer(), nullptr);
+    co_yield VisualRocketUtility::Run(combo->RocketState(), VisualBoard, rocketHeadEffect.get(),
+                                      object()->layer(), nullptr);
   }
 };
 TYPE(VisualRocketToRocket)
 
 class VisualSeekerToAny final : public VisualCombo<SeekerToAny> {
  public:
-  void fields(engine::Fields& f) override { f("liftOffFeedback", liftOffFeedback), f("impackFeedback", impackFeedback); }
+  void fields(engine::Fields& f) override {
+    f("liftOffFeedback", liftOffFeedback), f("impackFeedback", impackFeedback);
+  }
   HapticFeedbackType liftOffFeedback = HapticFeedbackType::Light, impackFeedback = HapticFeedbackType::Medium;
 
  protected:
   Step RunVisualCombo(SeekerToAny* combo, ComboLogicInput) override {
-    DunmereGameBoard::VisualPiece* seeker = combo->SeekerPiece ? VisualBoard->GetVisualPiece(combo->SeekerPiece) : nullptr;
+    DunmereGameBoard::VisualPiece* seeker =
+        combo->SeekerPiece ? VisualBoard->GetVisualPiece(combo->SeekerPiece) : nullptr;
     if (!seeker) {
       engine::logError("VisualSeekerToAny null piece ");
       co_return;

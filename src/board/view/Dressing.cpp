@@ -63,7 +63,8 @@ void VisualBoardSpawnMask::Rebuild() {
   const std::vector<Point> spawnPoints = mask;
   gameBoard_->Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     auto isHere = [&](Point p) { return p.x == cell->coord.x && p.y == cell->coord.y; };
-    if (!portals || !portals->IsPortal(cell) || std::any_of(spawnPoints.begin(), spawnPoints.end(), isHere)) return;
+    if (!portals || !portals->IsPortal(cell) || std::any_of(spawnPoints.begin(), spawnPoints.end(), isHere))
+      return;
     for (std::int32_t side : {-1, 1}) mask.emplace_back(cell->coord.x, cell->coord.y + side);
   });
   if (boardSurround) boardSurround->Build(VisibleCells(*gameBoard_, OnlyEnabledCells), mask, *visualBoard_);
@@ -107,7 +108,8 @@ Step VisualBoardAnimator::AnimateBoardOut() {
   co_yield FiberAnimation::Animate(0, moveCurve, [self, start](float t) {
     if (!self || !self->boardRoot) return;
     Vec3 at = self->boardRoot->worldPosition();
-    self->boardRoot->setWorldPosition(Vec3{start + (self->fadeOutPosition->worldPosition().x - start) * t, at.y, at.z});
+    self->boardRoot->setWorldPosition(
+        Vec3{start + (self->fadeOutPosition->worldPosition().x - start) * t, at.y, at.z});
   });
 }
 Step VisualBoardAnimator::AnimateBoardIn() {

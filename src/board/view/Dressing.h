@@ -11,14 +11,17 @@ std::vector<Point> VisibleCells(const GameBoard& board, CellsFilter filter);
 class VisualBoardBackground final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override { f("tileMesh", tileMesh); }
-  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) override { tileMesh->Build(VisibleCells(gameBoard, AllCells)); }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) override {
+    tileMesh->Build(VisibleCells(gameBoard, AllCells));
+  }
   Ref<TileMesh> tileMesh;
 };
 
 class VisualBoardBackgroundHighlight final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
-    f("tileMesh", tileMesh), f("mesh", mesh), f("durationPerIteration", durationPerIteration), f("iterations", iterations), f("fadeCurve", fadeCurve);
+    f("tileMesh", tileMesh), f("mesh", mesh), f("durationPerIteration", durationPerIteration),
+        f("iterations", iterations), f("fadeCurve", fadeCurve);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) override;
   Step Highlight();
@@ -48,7 +51,9 @@ class VisualBoardSpawnMask final : public VisualSystem {
 
 class VisualBoardDarkening final : public VisualSystem {
  public:
-  void fields(engine::Fields& f) override { f("darknessSprite", darknessSprite), f("fadeDuration", fadeDuration), f("darknessAmount", darknessAmount); }
+  void fields(engine::Fields& f) override {
+    f("darknessSprite", darknessSprite), f("fadeDuration", fadeDuration), f("darknessAmount", darknessAmount);
+  }
   void OnGameBoardChange(GameBoard&, VisualBoard&) override;
   void frame() override {
     if (!fadeFiber_.IsTerminated()) fadeFiber_.Step();
@@ -66,7 +71,10 @@ class VisualBoardDarkening final : public VisualSystem {
 
 class VisualBoardShake final : public VisualSystem {
  public:
-  void fields(engine::Fields& f) override { f("pivot", pivot), f("curve", curve), f("tremor", tremor), f("minDelayBetweenShakes", minDelayBetweenShakes); }
+  void fields(engine::Fields& f) override {
+    f("pivot", pivot), f("curve", curve), f("tremor", tremor),
+        f("minDelayBetweenShakes", minDelayBetweenShakes);
+  }
   void OnGameBoardChange(GameBoard&, VisualBoard&) override {}
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();

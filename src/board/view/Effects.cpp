@@ -4,8 +4,8 @@
 
 #include "board/engine/Health.h"
 #include "engine/core/Environment.h"
-#include "foundation/fibers/FiberHelper.h"
 #include "engine/core/Errors.h"
+#include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
 
@@ -24,13 +24,15 @@ TYPE(VisualPieceHitEffects)
 float GetParticleDuration(const Ref<engine::ParticleSystem>& particles) {
   float longest = 0;
   if (particles)
-    for (auto* p : particles->object()->getAllBelow<engine::ParticleSystem>(true)) longest = std::max(longest, p->longest());
+    for (auto* p : particles->object()->getAllBelow<engine::ParticleSystem>(true))
+      longest = std::max(longest, p->longest());
   return longest;
 }
 
 Step BoardParticleEffect::AnimationLogic(EffectParameters) {
   if (!particles)
-    throw engine::NullReferenceError("Particle field not assigned in BoardParticleEffect '" + object()->name() + "'");
+    throw engine::NullReferenceError("Particle field not assigned in BoardParticleEffect '" +
+                                     object()->name() + "'");
   particles->play();
   co_yield Fiber::Wait(GetParticleDuration(particles));
 }
@@ -39,10 +41,12 @@ Step BoardColorableParticles::AnimationLogic(EffectParameters parameters) {
   std::optional<MatchColors> wanted;
   if (!parameters.empty()) {
     if (auto* value = std::any_cast<MatchColors>(&parameters[0])) wanted = *value;
-    if (auto* state = std::any_cast<ColorableState*>(&parameters[0]); state && *state) wanted = (*state)->colors;
+    if (auto* state = std::any_cast<ColorableState*>(&parameters[0]); state && *state)
+      wanted = (*state)->colors;
   }
   if (wanted) {
-    auto found = std::find_if(colors.begin(), colors.end(), [&](const ColorInfo& c) { return c.matchColors == *wanted; });
+    auto found = std::find_if(colors.begin(), colors.end(),
+                              [&](const ColorInfo& c) { return c.matchColors == *wanted; });
     for (const auto& p : coloredParticles)
       if (p) p->color = found == colors.end() ? engine::Color{} : found->color;
   }
@@ -58,14 +62,17 @@ Step PlayOnce(Ref<engine::SkeletalRenderer> skeletal, std::string name) {
 }
 }  // namespace
 
-Step BoardSkeletalEffect::AnimationLogic(EffectParameters) { return PlayOnce(skeletal, animName); }
+Step BoardSkeletalEffect::AnimationLogic(EffectParameters) {
+  return PlayOnce(skeletal, animName);
+}
 
 Step BoardSkeletalHitEffect::AnimationLogic(EffectParameters parameters) {
   const IHealthState* health = nullptr;
   for (const std::any& p : parameters)
     if (auto* state = std::any_cast<IHealthState*>(&p)) health = *state;
-  auto found = std::find_if(hitPointAnims.begin(), hitPointAnims.end(),
-                            [&](const AnimNameAtHitPoint& a) { return health && a.hitPoints == health->GetHitPoints(); });
+  auto found = std::find_if(hitPointAnims.begin(), hitPointAnims.end(), [&](const AnimNameAtHitPoint& a) {
+    return health && a.hitPoints == health->GetHitPoints();
+  });
   return PlayOnce(skeletal, found == hitPointAnims.end() ? std::string() : found->animName);
 }
 
@@ -85,18 +92,24 @@ void VisualPieceHitEffects::OnInitialized() {
     auto* health = Piece().States.GetStateImplementing<IHealthState>();
     Vec3 at = place()->position();
     if (!health || health->GetHitPoints() != 0)
-      VisualBoard().Pool().SpawnEffectInstance(hitEffect.get(), at - Vec3{0, 0, 1}, object()->layer(), TellsHealth() ? EffectParameters{hit.attackInfo.matchColours, health} : EffectParameters{hit.attackInfo.matchColours});
+      VisualBoard().Pool().SpawnEffectInstance(hitEffect.get(), at - Vec3{0, 0, 1}, object()->layer(),
+                                               TellsHealth()
+                                                   ? EffectParameters{hit.attackInfo.matchColours, health}
+                                                   : EffectParameters{hit.attackInfo.matchColours});
     else
-      VisualBoard().Pool().SpawnEffectInstance(deathEffect.get(), {at.x, at.y, std::min(at.z - 1, -1.0f)}, object()->layer(),
-                                               TellsHealth() ? EffectParameters{Piece().States.GetState<ColorableState>(), health}
-                                                             : EffectParameters{Piece().States.GetState<ColorableState>()});
+      VisualBoard().Pool().SpawnEffectInstance(
+          deathEffect.get(), {at.x, at.y, std::min(at.z - 1, -1.0f)}, object()->layer(),
+          TellsHealth() ? EffectParameters{Piece().States.GetState<ColorableState>(), health}
+                        : EffectParameters{Piece().States.GetState<ColorableState>()});
   });
 }
 
 Step BombEffect::AnimationLogic(EffectParameters parameters) {
-  co_yield FiberHelper::RunParallel({BoardParticleEffect::AnimationLogic(std::move(parameters)), FiberAnimation::Animate(0, lightCurve, [self = Ref<BombEffect>(this)](float v) {
-                                       if (self && self->light) self->light->intensity = v;
-                                     })});
+  co_yield FiberHelper::RunParallel(
+      {BoardParticleEffect::AnimationLogic(std::move(parameters)),
+       FiberAnimation::Animate(0, lightCurve, [self = Ref<BombEffect>(this)](float v) {
+         if (self && self->light) self->light->intensity = v;
+       })});
 }
 
 Step BoardAnimatorEffect::AnimationLogic(EffectParameters) {
@@ -114,7 +127,8 @@ Vec3 PlayEffect::GetVisualPieceLocalPosition(Vec3 localPosition) {
 void PlayEffect::Play(const BoardEffect* effectTemplate) {
   if (!effectTemplate || !Visual()) return;
   Vec3 at = GetVisualPieceLocalPosition(place()->position());
-  Visual()->VisualBoard().Pool().SpawnEffectInstance(effectTemplate, {at.x, at.y, std::min(at.z - 10, -1.0f)}, object()->layer());
+  Visual()->VisualBoard().Pool().SpawnEffectInstance(effectTemplate, {at.x, at.y, std::min(at.z - 10, -1.0f)},
+                                                     object()->layer());
 }
 
 }  // namespace DunmereGameBoard

@@ -31,7 +31,9 @@ class BoardColorableParticles final : public BoardParticleEffect {
     engine::Color color;
     void fields(engine::Fields& f) { f("matchColors", matchColors), f("color", color); }
   };
-  void fields(engine::Fields& f) override { BoardParticleEffect::fields(f), f("coloredParticles", coloredParticles), f("colors", colors); }
+  void fields(engine::Fields& f) override {
+    BoardParticleEffect::fields(f), f("coloredParticles", coloredParticles), f("colors", colors);
+  }
   std::vector<Ref<engine::ParticleSystem>> coloredParticles;
   std::vector<ColorInfo> colors;
 
@@ -42,7 +44,9 @@ class BoardColorableParticles final : public BoardParticleEffect {
 // A blast that lights up what is around it.
 class BombEffect final : public BoardParticleEffect {
  public:
-  void fields(engine::Fields& f) override { BoardParticleEffect::fields(f), f("light", light), f("lightCurve", lightCurve); }
+  void fields(engine::Fields& f) override {
+    BoardParticleEffect::fields(f), f("light", light), f("lightCurve", lightCurve);
+  }
   Ref<engine::Light2D> light;
   Curve lightCurve;
 
@@ -53,7 +57,9 @@ class BombEffect final : public BoardParticleEffect {
 struct AnimNameAtHitPoint {
   std::int32_t hitPoints = 0;
   std::string animName, tapAnimation;
-  void fields(engine::Fields& f) { f("hitPoints", hitPoints), f("animName", animName), f("tapAnimation", tapAnimation); }
+  void fields(engine::Fields& f) {
+    f("hitPoints", hitPoints), f("animName", animName), f("tapAnimation", tapAnimation);
+  }
 };
 
 class BoardSkeletalEffect final : public BoardEffect {
@@ -104,7 +110,8 @@ class BoardAnimatorEffect final : public BoardEffect {
 class VisualPieceHitEffects : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
-    f("hitEffect", hitEffect), f("deathEffect", deathEffect), f("forceAlwaysDoHitEffect", forceAlwaysDoHitEffect);
+    f("hitEffect", hitEffect), f("deathEffect", deathEffect),
+        f("forceAlwaysDoHitEffect", forceAlwaysDoHitEffect);
   }
   void OnInitialized() override;
   Asset<BoardEffect> hitEffect, deathEffect;
@@ -117,7 +124,8 @@ class VisualPieceHitEffects : public VisualComponent {
 class VisualPieceHitParticles final : public VisualPieceHitEffects {
  public:
   void fields(engine::Fields& f) override {
-    f("hitParticles", hitEffect), f("deathParticles", deathEffect), f("forceAlwaysDoHitParticles", forceAlwaysDoHitEffect);
+    f("hitParticles", hitEffect), f("deathParticles", deathEffect),
+        f("forceAlwaysDoHitParticles", forceAlwaysDoHitEffect);
   }
 
  protected:

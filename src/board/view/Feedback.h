@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "engine/audio/Haptics.h"
 #include "board/view/audio/AudioCoreComposer.h"
+#include "engine/audio/Haptics.h"
 
 namespace DunmereGameBoard {
 

@@ -87,7 +87,8 @@ class SimpleSpriteGoalPiece final : public VisualGoalPiece {
 class FlyingCubicBezierGoal final : public Component {
  public:
   void fields(engine::Fields& f) override {
-    f("animationCurve", curve.animationCurve), f("fromPercentageWeight", fromPercentageWeight), f("toPercentageWeight", toPercentageWeight);
+    f("animationCurve", curve.animationCurve), f("fromPercentageWeight", fromPercentageWeight),
+        f("toPercentageWeight", toPercentageWeight);
     f("directionToFirstIntermediatePoint", directionToFirstIntermediatePoint);
   }
   void SetControlPoints(Vec3 from, Vec3 to);
@@ -99,13 +100,16 @@ class FlyingCubicBezierGoal final : public Component {
 class ColorableAnimatingGoalPieceConfiguration {
  public:
   void fields(engine::Fields& f) {
-    f("scaleCurve", scaleCurve), f("shadowOffsetCurve", shadowOffsetCurve), f("shadowLocalOffsetPosition", shadowLocalOffsetPosition);
-    f("moveDuration", moveDuration), f("minDurationMultiplier", minDurationMultiplier), f("maxDurationMultiplier", maxDurationMultiplier);
+    f("scaleCurve", scaleCurve), f("shadowOffsetCurve", shadowOffsetCurve),
+        f("shadowLocalOffsetPosition", shadowLocalOffsetPosition);
+    f("moveDuration", moveDuration), f("minDurationMultiplier", minDurationMultiplier),
+        f("maxDurationMultiplier", maxDurationMultiplier);
     f("baseDistanceForDurationCalculation", baseDistanceForDurationCalculation);
   }
   Curve scaleCurve, shadowOffsetCurve;
   Vec3 shadowLocalOffsetPosition;
-  float moveDuration = 1, minDurationMultiplier = 1, maxDurationMultiplier = 1, baseDistanceForDurationCalculation = 1;
+  float moveDuration = 1, minDurationMultiplier = 1, maxDurationMultiplier = 1,
+        baseDistanceForDurationCalculation = 1;
 };
 
 // The copy of a coloured piece.
@@ -113,7 +117,8 @@ class ColorableAnimatingGoalPiece final : public VisualAnimatingGoalPiece {
  public:
   void fields(engine::Fields& f) override {
     VisualGoalPiece::fields(f);
-    f("colorSprites", colorSprites), f("scaleContainer", scaleContainer), f("icon", icon), f("shadow", shadow), f("bezierData", bezierData);
+    f("colorSprites", colorSprites), f("scaleContainer", scaleContainer), f("icon", icon),
+        f("shadow", shadow), f("bezierData", bezierData);
     f("visualPivot", visualPivot), f("configuration", configuration);
   }
   void Initialize(MatchColors colors) override;
@@ -143,7 +148,9 @@ class BezierAnimatingGoalPiece : public VisualAnimatingGoalPiece {
 
 class JellyfishAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
  public:
-  void fields(engine::Fields& f) override { BezierAnimatingGoalPiece::fields(f), f("skeletal", skeletal), f("collectAnimation", collectAnimation); }
+  void fields(engine::Fields& f) override {
+    BezierAnimatingGoalPiece::fields(f), f("skeletal", skeletal), f("collectAnimation", collectAnimation);
+  }
   Step Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) override;
   Ref<engine::SkeletalAnimation> skeletal;
   std::string collectAnimation;
@@ -151,7 +158,9 @@ class JellyfishAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
 // Its pearl shows only once it sets out.
 class EndlessCollectorAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
  public:
-  void fields(engine::Fields& f) override { BezierAnimatingGoalPiece::fields(f), f("initialDelay", initialDelay), f("pearlVisuals", pearlVisuals); }
+  void fields(engine::Fields& f) override {
+    BezierAnimatingGoalPiece::fields(f), f("initialDelay", initialDelay), f("pearlVisuals", pearlVisuals);
+  }
   Step Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) override;
   float initialDelay = 0.5f;
   Ref<Object> pearlVisuals;
@@ -184,7 +193,8 @@ class IVisualGoalCustomizer {
 class VisualCollectGoalsSystem final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
-    f("startCollect", startCollect), f("endCollect", endCollect), f("database", database), f("delayPerClusterPiece", delayPerClusterPiece);
+    f("startCollect", startCollect), f("endCollect", endCollect), f("database", database),
+        f("delayPerClusterPiece", delayPerClusterPiece);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void frame() override { flights_.Step(); }
@@ -193,8 +203,12 @@ class VisualCollectGoalsSystem final : public VisualSystem {
     nonMatchableGoalsThisFrame_ = 0;
   }
   void InjectCollectGoalPanel(ICollectGoalPanel* newCollectGoalPanel);
-  VisualGoalPiece* CreateGoalPiece(std::string_view pieceId) { return pool_ ? pool_->AcquireGoalPiece(pieceId) : nullptr; }
-  bool HasAnimatingGoalPiece(const Piece* piece) const { return piece && pool_ && pool_->HasAnimatingGoalPiece(piece->Definition().id); }
+  VisualGoalPiece* CreateGoalPiece(std::string_view pieceId) {
+    return pool_ ? pool_->AcquireGoalPiece(pieceId) : nullptr;
+  }
+  bool HasAnimatingGoalPiece(const Piece* piece) const {
+    return piece && pool_ && pool_->HasAnimatingGoalPiece(piece->Definition().id);
+  }
   bool AnyGoalsAnimating() const { return !flights_.IsDone(); }
   engine::Event<VisualAnimatingGoalPiece&, VisualPiece&> AnimatingGoalPieceInitialized;
 

@@ -24,13 +24,15 @@ TYPE(VisualHint)
 class HintOutlineParticles final : public Component {
  public:
   void fields(engine::Fields& f) override {
-    f("topParticles", edges[0]), f("bottomParticles", edges[1]), f("leftParticles", edges[2]), f("rightParticles", edges[3]);
+    f("topParticles", edges[0]), f("bottomParticles", edges[1]), f("leftParticles", edges[2]),
+        f("rightParticles", edges[3]);
   }
   static constexpr Coord sides[] = {Coord::Up, Coord::Down, Coord::Left, Coord::Right};
   void Setup(Coord cell, const std::vector<Coord>& formation, const VisualBoard& visualBoard) {
     cell_ = cell, visualBoard_ = &visualBoard;
     for (int i = 0; i < 4; ++i)
-      if (edges[i]) edges[i]->object()->setActive(std::ranges::find(formation, cell + sides[i]) == formation.end());
+      if (edges[i])
+        edges[i]->object()->setActive(std::ranges::find(formation, cell + sides[i]) == formation.end());
     frame();
   }
   void SetFade(float share) {
@@ -52,9 +54,12 @@ TYPE(HintOutlineParticles)
 class VisualHintSystem final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
-    f("translateCurve", translateCurve), f("scaleCurve", scaleCurve), f("glowCurve", glowCurve), f("singlePieceScaleCurve", singlePieceScaleCurve);
-    f("hintDelay", hintDelay), f("hintRepeat", hintRepeat), f("tileMesh", tileMesh), f("meshOffColor", meshOffColor), f("meshOnColor", meshOnColor);
-    f("overlayBlend", overlayBlend), f("hintOutlineParticles", hintOutlineParticles), f("hintOutlineParticlesCurve", hintOutlineParticlesCurve);
+    f("translateCurve", translateCurve), f("scaleCurve", scaleCurve), f("glowCurve", glowCurve),
+        f("singlePieceScaleCurve", singlePieceScaleCurve);
+    f("hintDelay", hintDelay), f("hintRepeat", hintRepeat), f("tileMesh", tileMesh),
+        f("meshOffColor", meshOffColor), f("meshOnColor", meshOnColor);
+    f("overlayBlend", overlayBlend), f("hintOutlineParticles", hintOutlineParticles),
+        f("hintOutlineParticlesCurve", hintOutlineParticlesCurve);
     f("boardRoot", boardRoot);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
@@ -76,7 +81,9 @@ class VisualHintSystem final : public VisualSystem {
     for (auto& p : particles_)
       if (p) p->SetFade(share);
   }
-  engine::MeshRenderer* Mesh() const { return tileMesh ? tileMesh->object()->get<engine::MeshRenderer>() : nullptr; }
+  engine::MeshRenderer* Mesh() const {
+    return tileMesh ? tileMesh->object()->get<engine::MeshRenderer>() : nullptr;
+  }
 
   GameBoard* gameBoard_ = nullptr;
   VisualBoard* visualBoard_ = nullptr;
@@ -136,7 +143,8 @@ const Hint* VisualHintSystem::Pick(const std::vector<Hint>& hints) {
 
 void VisualHintSystem::frame() {
   if (!gameBoard_ || gameBoard_->GameboardPausing.IsPaused()) return;
-  if (tileMesh) tileMesh->place()->setPosition({visualBoard_->PieceOffset().xy(), tileMesh->place()->position().z});
+  if (tileMesh)
+    tileMesh->place()->setPosition({visualBoard_->PieceOffset().xy(), tileMesh->place()->position().z});
   auto* hints = gameBoard_->GetSystem<HintSystem>();
   double now = engine::environment().real;
   if (!hints || hints->FoundHints().empty() || isRevealing_) {
@@ -159,8 +167,10 @@ void VisualHintSystem::frame() {
   BuildOutline(hint->Formation);
   std::vector<Ref<VisualPiece>> glowing{visual};
   for (Coord at : hint->Formation) {
-    Piece* piece = at == hint->MoveToTarget ? nullptr : gameBoard_->Pieces.GetMainPieceAt(at, OnlyEnabledCells);
-    if (VisualPiece* v = piece ? visualBoard_->GetVisualPiece(piece) : nullptr; v && v != visual) glowing.push_back(v);
+    Piece* piece =
+        at == hint->MoveToTarget ? nullptr : gameBoard_->Pieces.GetMainPieceAt(at, OnlyEnabledCells);
+    if (VisualPiece* v = piece ? visualBoard_->GetVisualPiece(piece) : nullptr; v && v != visual)
+      glowing.push_back(v);
   }
   animation_.Start(Animate(*hint, std::move(glowing), hinted->HintPivot()));
   animation_.Step();
@@ -189,14 +199,17 @@ Step VisualHintSystem::Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing,
     for (const auto& p : glowing)
       if (auto* outline = outlineOf(p)) outline->ShowOverlayOnly(glowCurve);
     std::vector<Step> parts;
-    parts.push_back(FiberAnimation::ScaleTransform(pivot, {}, restScale, formation.size() == 1 ? singlePieceScaleCurve : scaleCurve, 0));
-    if (formation.size() > 1) parts.push_back(FiberAnimation::MoveLocalTransform(pivot, lifted, moved, translateCurve, 0));
+    parts.push_back(FiberAnimation::ScaleTransform(
+        pivot, {}, restScale, formation.size() == 1 ? singlePieceScaleCurve : scaleCurve, 0));
+    if (formation.size() > 1)
+      parts.push_back(FiberAnimation::MoveLocalTransform(pivot, lifted, moved, translateCurve, 0));
     if (large && Mesh())
       parts.push_back(FiberAnimation::Animate(0, overlayBlend, [this](float v) {
         if (Mesh()) Mesh()->color = engine::lerp(meshOffColor, meshOnColor, engine::clamp01(v));
       }));
     if (large && !hintOutlineParticlesCurve.empty())
-      parts.push_back(FiberAnimation::Animate(0, hintOutlineParticlesCurve, [this](float v) { FadeOutline(v); }));
+      parts.push_back(
+          FiberAnimation::Animate(0, hintOutlineParticlesCurve, [this](float v) { FadeOutline(v); }));
     co_yield FiberHelper::RunParallel(std::move(parts));
     if (Mesh()) Mesh()->color = meshOffColor;
     FadeOutline(0);

@@ -32,9 +32,10 @@ Step VisualLandingUsingTransform::Land() {
   auto* settings = VisualBoard().object()->get<VisualMovementSettings>();
   if (!settings || !squashPivot || !bouncePivot) co_return;
   std::vector<Step> both{
-      FiberAnimation::Animate(0, settings->landingSquashCurve, [pivot = squashPivot](float v) {
-        if (pivot) pivot->setScale({1 + 0.15f * v, 1 - 0.2f * v, 1});
-      }),
+      FiberAnimation::Animate(0, settings->landingSquashCurve,
+                              [pivot = squashPivot](float v) {
+                                if (pivot) pivot->setScale({1 + 0.15f * v, 1 - 0.2f * v, 1});
+                              }),
       FiberAnimation::Animate(0, settings->landingBounceCurve, [pivot = bouncePivot](float v) {
         if (pivot) pivot->setPosition({0, v, 0});
       })};
@@ -52,7 +53,8 @@ void VisualAnimator::OnInitialized() {
     if (animator) animator->crossFadeSeconds(info.name, info.blendTime);
   };
   if (!hit.name.empty()) Piece().WasHit.add(Ref<Component>(this), [=, this](auto&&...) { play(hit); });
-  if (!death.name.empty()) Piece().DeathSequenceStarted.add(Ref<Component>(this), [=, this](auto&&...) { play(death); });
+  if (!death.name.empty())
+    Piece().DeathSequenceStarted.add(Ref<Component>(this), [=, this](auto&&...) { play(death); });
 }
 
 Step VisualMerge::VisualizeBusyState(MergeBusyState* state) {
@@ -60,8 +62,10 @@ Step VisualMerge::VisualizeBusyState(MergeBusyState* state) {
   auto* settings = VisualBoard().object()->get<VisualMovementSettings>();
   Vec2 from = state->from.ToVector2(), to = state->to.ToVector2();
   while (state->progress < 1) {
-    float a = settings ? engine::clamp01(EvaluateNormalized(settings->mergePiecesCurve, state->progress)) : state->progress;
-    place()->setPosition(VisualBoard().PieceOffset() + Vec3{from + (to - from) * a, 0.01f * engine::distance(from, to)});
+    float a = settings ? engine::clamp01(EvaluateNormalized(settings->mergePiecesCurve, state->progress))
+                       : state->progress;
+    place()->setPosition(VisualBoard().PieceOffset() +
+                         Vec3{from + (to - from) * a, 0.01f * engine::distance(from, to)});
     co_yield nullptr;
   }
 }
@@ -79,7 +83,8 @@ Step VisualSpawnDrop::VisualizeBusyState(SpawnDropAnimationBusyState* state) {
   Vec3 position = animationTransform->position(), scale = animationTransform->scale();
   animationTransform->setPosition(position - Vec3{0, 0, 3});
   while (state->Progress < 1) {
-    animationTransform->setScale(scale * (settings ? EvaluateNormalized(settings->spawnDropCurve, state->Progress) : 1));
+    animationTransform->setScale(
+        scale * (settings ? EvaluateNormalized(settings->spawnDropCurve, state->Progress) : 1));
     co_yield nullptr;
   }
   animationTransform->setPosition(position);
@@ -87,7 +92,8 @@ Step VisualSpawnDrop::VisualizeBusyState(SpawnDropAnimationBusyState* state) {
 }
 
 Step VisualMergeSpawnBusyState::VisualizeBusyState(MergeSpawnBusyState*) {
-  if (BoardEffect* effect = VisualBoard().Pool().SpawnEffectInstance(spawnEffect.get(), place()->position(), object()->layer()))
+  if (BoardEffect* effect =
+          VisualBoard().Pool().SpawnEffectInstance(spawnEffect.get(), place()->position(), object()->layer()))
     effect->place()->setParent(place(), Place::Keep::World);
   co_return;
 }
@@ -97,7 +103,8 @@ void QuadraticMidPointBezier::SetIntermediateMidPoint(float distanceWeight) {
   SetIntermediateMidPointWithDirection(distanceWeight, engine::normalized(Vec2{way.y, -way.x}));
 }
 void QuadraticMidPointBezier::SetIntermediateMidPointWithDirection(float distanceWeight, Vec3 direction) {
-  intermediatePoint = (startPoint + endPoint) * 0.5f + direction * (engine::distance(startPoint.xy(), endPoint.xy()) * distanceWeight);
+  intermediatePoint = (startPoint + endPoint) * 0.5f +
+                      direction * (engine::distance(startPoint.xy(), endPoint.xy()) * distanceWeight);
 }
 
 namespace TransformMoveUtility {
@@ -108,7 +115,8 @@ Vec3 QuadraticBezierInterpolation(const QuadraticBezier& d, float t) {
 }
 Vec3 CubicBezierInterpolation(const CubicBezier& d, float t) {
   float s = d.animationCurve.empty() ? t : EvaluateNormalized(d.animationCurve, t), r = 1 - s;
-  return d.startPoint * (r * r * r) + d.intermediatePoint * (3 * s * r * r) + d.secondIntermediatePoint * (3 * s * s * r) + d.endPoint * (s * s * s);
+  return d.startPoint * (r * r * r) + d.intermediatePoint * (3 * s * r * r) +
+         d.secondIntermediatePoint * (3 * s * s * r) + d.endPoint * (s * s * s);
 }
 
 Step MoveOnQuadraticBezierCurve(Ref<Place> place, std::function<QuadraticBezier()> data, float duration) {

@@ -17,8 +17,10 @@ class VisualLandingHandler : public VisualComponent {
 class VisualMovementSettings final : public Component {
  public:
   void fields(engine::Fields& f) override {
-    f("mergePiecesCurve", mergePiecesCurve), f("spawnDropCurve", spawnDropCurve), f("landingSquashCurve", landingSquashCurve);
-    f("landingBounceCurve", landingBounceCurve), f("defaultLandAnimatorTemplate", defaultLandAnimatorTemplate);
+    f("mergePiecesCurve", mergePiecesCurve), f("spawnDropCurve", spawnDropCurve),
+        f("landingSquashCurve", landingSquashCurve);
+    f("landingBounceCurve", landingBounceCurve),
+        f("defaultLandAnimatorTemplate", defaultLandAnimatorTemplate);
   }
   Curve mergePiecesCurve, spawnDropCurve, landingSquashCurve, landingBounceCurve;
   Ref<VisualLandingHandler> defaultLandAnimatorTemplate;

@@ -28,7 +28,8 @@ TYPE(VisualMagic)
 void PowerPieceBody::OnInitialized() {
   Piece().Busyness.BusyStateChanged.add(Ref<Component>(this), [this] {
     PieceBusyness& busy = Piece().Busyness;
-    if (busy.Get<MergeSpawnBusyState>() || busy.Get<SpawnDropAnimationBusyState>() || (SpawnsWhenMadeByMagic() && busy.Get<ControlledByMagicBusyState>()))
+    if (busy.Get<MergeSpawnBusyState>() || busy.Get<SpawnDropAnimationBusyState>() ||
+        (SpawnsWhenMadeByMagic() && busy.Get<ControlledByMagicBusyState>()))
       PlaySpawnAnimation();
   });
 }
@@ -43,12 +44,14 @@ void PowerPieceBody::PlaySpawnAnimation() {
 
 engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> VisualRocketUtility::RocketHeadStarted;
 
-Step VisualRocketUtility::Run(ActiveRocketState* state, VisualBoard* board, const BoardEffect* head, int layer, const BoardEffect* usageEffect) {
+Step VisualRocketUtility::Run(ActiveRocketState* state, VisualBoard* board, const BoardEffect* head,
+                              int layer, const BoardEffect* usageEffect) {
   if (state->heads.empty()) co_return;
   if (usageEffect) board->Pool().SpawnEffectInstance(usageEffect, state->heads[0]->Origin.ToVector2(), layer);
   for (RocketHead* h : state->heads) {
     BoardEffect* effect =
-        board->Pool().SpawnEffectInstance(head, h->Origin.ToVector2() + board->PieceOffset().xy(), layer, {h, state->definition, &board->HapticFeedback()});
+        board->Pool().SpawnEffectInstance(head, h->Origin.ToVector2() + board->PieceOffset().xy(), layer,
+                                          {h, state->definition, &board->HapticFeedback()});
     RocketHeadStarted(state, h, effect);
   }
 }
@@ -60,7 +63,8 @@ void VisualRocket::OnInitialized() {
     if (!state) return;
     rocketBody->setScale(0);
     Fiber launch;
-    launch.Start(VisualRocketUtility::Run(state, &VisualBoard(), headPrefab.get(), object()->layer(), usageEffect.get()));
+    launch.Start(VisualRocketUtility::Run(state, &VisualBoard(), headPrefab.get(), object()->layer(),
+                                          usageEffect.get()));
     launch.StepUntilTerminated();
   });
 }
@@ -73,7 +77,11 @@ Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
   headVisuals->setActive(true);
   if (trail) trail->play();
   Coord dir = (*head)->Dir;
-  const std::string& name = dir.x >= 1 ? rightAnimationName : dir.x < 0 ? leftAnimationName : dir.y >= 1 ? topAnimationName : dir.y < 0 ? bottomAnimationName : "";
+  const std::string& name = dir.x >= 1   ? rightAnimationName
+                            : dir.x < 0  ? leftAnimationName
+                            : dir.y >= 1 ? topAnimationName
+                            : dir.y < 0  ? bottomAnimationName
+                                         : "";
   if (!name.empty() && skeletonAnimation) skeletonAnimation->set(0, name, true);
   std::vector<Step> both;
   both.push_back(Move(*head, (*rocket)->movementCurve));
@@ -90,7 +98,8 @@ Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve) {
   transformToRotate->setEuler({0, 0, (std::atan2(dir.x, -dir.y) + engine::pi / 2) * 180 / engine::pi});
   Vec3 start = place()->position();
   for (float left = lifeTime; left > 0;) {
-    Vec3 target = start + Vec3{dir * (movementCurve.evaluate(lifeTime - left) - 0.5f)}, at = place()->position();
+    Vec3 target = start + Vec3{dir * (movementCurve.evaluate(lifeTime - left) - 0.5f)},
+         at = place()->position();
     if (engine::aboutEqual(target.x, at.x) && engine::aboutEqual(target.y, at.y))
       headVisuals->setActive(false);
     else
@@ -151,7 +160,8 @@ void VisualPropellerMovement::UpdateFromState(const ActivatedSeekerState& state)
     scaleModifier_ = hoverScaleCurve.evaluate(t);
     pivotForScaleAndRotation->setScale(baseScale_ * scaleModifier_);
   } else {
-    pivotForScaleAndRotation->setScale({attackXScaleCurve.evaluate(t) * baseScale_.x, attackYScaleCurve.evaluate(t) * baseScale_.y, baseScale_.z});
+    pivotForScaleAndRotation->setScale({attackXScaleCurve.evaluate(t) * baseScale_.x,
+                                        attackYScaleCurve.evaluate(t) * baseScale_.y, baseScale_.z});
   }
   if (shadow) shadow->UpdateShadow(scaleModifier_, pivotForScaleAndRotation->rotation());
 }
@@ -168,7 +178,8 @@ void VisualSeeker::OnInitialized() {
   fiber_.Start(Logic());
   Piece().Busyness.BusyStateChanged.add(Ref<Component>(this), [this] {
     PieceBusyness& busy = Piece().Busyness;
-    if (busy.Get<MergeSpawnBusyState>() || busy.Get<SpawnDropAnimationBusyState>() || busy.Get<ControlledByMagicBusyState>())
+    if (busy.Get<MergeSpawnBusyState>() || busy.Get<SpawnDropAnimationBusyState>() ||
+        busy.Get<ControlledByMagicBusyState>())
       VisualBoard().SoundPlayer().Play(spawnSound.get());
   });
 }
@@ -176,7 +187,9 @@ void VisualSeeker::OnInitialized() {
 void VisualSeeker::PlayImpactEffect() {
   hasPlayedImpactEffect_ = true;
   VisualBoard().SoundPlayer().Play(impactSound.get());
-  VisualBoard().Pool().SpawnEffectInstance(impactEffectPrefab.get(), place()->position() + VisualBoard().PieceOffset() - Vec3{0, 0, 1}, object()->layer());
+  VisualBoard().Pool().SpawnEffectInstance(impactEffectPrefab.get(),
+                                           place()->position() + VisualBoard().PieceOffset() - Vec3{0, 0, 1},
+                                           object()->layer());
   object()->setActive(false);
 }
 
@@ -188,10 +201,12 @@ Step VisualSeeker::Logic() {
   DunmereGameBoard::VisualBoard& board = VisualBoard();
   Vec3 offset = board.PieceOffset();
   int layer = object()->layer();
-  for (const auto& effect : liftoffEffectPrefabs) board.Pool().SpawnEffectInstance(effect.get(), place()->position() + offset, layer);
+  for (const auto& effect : liftoffEffectPrefabs)
+    board.Pool().SpawnEffectInstance(effect.get(), place()->position() + offset, layer);
   if (light) light->setActive(true);
   if (skeletal) skeletal->set(0, flyingAnimation, true);
-  Ref<BoardEffect> trail = board.Pool().SpawnEffectInstance(trailEffectPrefab.get(), place()->position() + offset - Vec3{0, 0, 1}, layer);
+  Ref<BoardEffect> trail = board.Pool().SpawnEffectInstance(
+      trailEffectPrefab.get(), place()->position() + offset - Vec3{0, 0, 1}, layer);
   if (forwardPivot) forwardPivot->setPosition(forwardPivot->position() + Vec3{0, 0, offset.z - 0.1f});
   board.SoundPlayer().Play(startSound.get());
   board.HapticFeedback().StartHapticFeedback(liftOffFeedback);
@@ -212,7 +227,8 @@ void VisualBomb::OnInitialized() {
   Piece().DeathSequenceStarted.add(Ref<Component>(this), [this] {
     Vec3 at = place()->position();
     if (auto* payload = Piece().States.GetState<SeekerPayload>()) at = {payload->Target.ToVector2(), at.z};
-    for (const auto& effect : endEffects) VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer());
+    for (const auto& effect : endEffects)
+      VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer());
     VisualBoard().HapticFeedback().StartHapticFeedback(hapticFeedbackType);
   });
 }
@@ -225,7 +241,8 @@ Step VisualBomb::RunComboAnimation() {
 void VisualBombShake::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
   Ref<VisualBoardShake> shake = visualBoard.object()->get<VisualBoardShake>();
   gameBoard.Attacking()->PieceHit.add(Ref<Component>(this), [this, shake](const HitInfo& hit) {
-    if (shake && hit.piece->GetComponent<Bomb>() && !hit.piece->States.HasState<RemovedByComboState>()) shake->Shake(shakeAmount, shakeDuration);
+    if (shake && hit.piece->GetComponent<Bomb>() && !hit.piece->States.HasState<RemovedByComboState>())
+      shake->Shake(shakeAmount, shakeDuration);
   });
 }
 
@@ -264,13 +281,15 @@ void VisualMagicRaySystem::Build() {
     Vec2 from = ray.magic->place()->position().xy(), to = ray.target->place()->position().xy();
     Vec2 head = from + (to - from) * engine::clamp01(distanceAnimation.evaluate(ray.progress));
     Vec2 tail = head + (from - head) * engine::clamp01(lengthAnimation.evaluate(ray.progress));
-    float length = engine::distance(head, tail), step = std::max(1 / std::max(std::ceil(length / std::max(quadDist, 0.01f)), 5.0f), 0.03f);
+    float length = engine::distance(head, tail),
+          step = std::max(1 / std::max(std::ceil(length / std::max(quadDist, 0.01f)), 5.0f), 0.03f);
     Vec2 along = engine::normalized(head - tail), side{along.y, -along.x};
     engine::Color color = tint.withAlpha(tint.a * alphaCurve.evaluate(ray.progress));
     for (float t = 0; t < 1; t += step) {
       float next = std::min(t + step, 1.0f);
       Vec2 a = tail + (head - tail) * t, b = tail + (head - tail) * next;
-      Vec2 wa = side * (maxWidth * rayWidthOverLength.evaluate(t)), wb = side * (maxWidth * rayWidthOverLength.evaluate(next));
+      Vec2 wa = side * (maxWidth * rayWidthOverLength.evaluate(t)),
+           wb = side * (maxWidth * rayWidthOverLength.evaluate(next));
       mesh.AddQuad(a + wa, b + wb, a - wa, b - wb, {{0, t}, {0, next}, {1, t}, {1, next}}, &color);
     }
   }
@@ -281,7 +300,8 @@ void VisualMagicRaySystem::Build() {
 
 Step MagicShake::Run(float delay, float duration, Piece* target, Curve shake) {
   co_yield Fiber::Wait(delay);
-  for (; duration > 0 && target->Busyness.Get<GravityBusyState>(); duration -= engine::environment().delta) co_yield nullptr;
+  for (; duration > 0 && target->Busyness.Get<GravityBusyState>(); duration -= engine::environment().delta)
+    co_yield nullptr;
   for (float t = 0; duration > 0; t += engine::environment().delta, duration -= engine::environment().delta) {
     place()->setEuler({0, 0, shake.evaluate(shake.duration() > 0 ? std::fmod(t, shake.duration()) : 0)});
     co_yield nullptr;
@@ -298,7 +318,8 @@ Step BoardMagicBallSpinEffect::AnimationLogic(EffectParameters) {
   if (!particles) co_return;
   particles->play();
   for (Ref<engine::ParticleSystem> p = particles; p && p->alive();) {
-    engine::Skeleton::Bone* bone = skeletal_ && skeletal_->skeleton() ? skeletal_->skeleton()->bone(bone_) : nullptr;
+    engine::Skeleton::Bone* bone =
+        skeletal_ && skeletal_->skeleton() ? skeletal_->skeleton()->bone(bone_) : nullptr;
     if (bone && board_) {
       Vec2 at = board_->WorldPosToBoardPos(skeletal_->place()->pointToWorld(bone->worldPosition).xy());
       place()->setPosition({at, place()->position().z});
@@ -319,14 +340,16 @@ void VisualMagic::OnInitialized() {
   });
 }
 
-Step VisualMagic::SpawnLater(float delay, const BoardEffect* effect, Vec3 at, std::optional<HapticFeedbackType> feedback) {
+Step VisualMagic::SpawnLater(float delay, const BoardEffect* effect, Vec3 at,
+                             std::optional<HapticFeedbackType> feedback) {
   co_yield Fiber::Wait(delay);
   if (feedback) VisualBoard().HapticFeedback().StartHapticFeedback(*feedback);
   VisualBoard().Pool().SpawnEffectInstance(effect, at, object()->layer());
 }
 
 void VisualMagic::Spin(const BoardMagicBallSpinEffect* effect, Vec3 at, const std::string& bone) {
-  auto* spinning = static_cast<BoardMagicBallSpinEffect*>(VisualBoard().Pool().SpawnEffectInstance(effect, at, object()->layer()));
+  auto* spinning = static_cast<BoardMagicBallSpinEffect*>(
+      VisualBoard().Pool().SpawnEffectInstance(effect, at, object()->layer()));
   if (!spinning) return;
   spinning_.push_back(spinning);
   spinning->StartFollowingBone(skeletal, bone, &VisualBoard());
@@ -341,24 +364,30 @@ Step VisualMagic::Visualize(ActivatedMagicState* state) {
   int layer = object()->layer();
   Vec3 start{state->origin.ToVector2(), -1}, shifted = place()->position() - Vec3{0, 0, 5};
   place()->setPosition(shifted);
-  board.Pool().SpawnEffectInstance(chargeEffect.get(), shifted + Vec3{0, 0, activateDepth + chargeEffectDepth}, layer);
+  board.Pool().SpawnEffectInstance(chargeEffect.get(),
+                                   shifted + Vec3{0, 0, activateDepth + chargeEffectDepth}, layer);
   board.HapticFeedback().StartHapticFeedback(initialFeedback);
   board.SoundPlayer().Play(comboSound.get());
   Place* body = skeletal->place();
   body->setPosition(body->position() + Vec3{0, 0, activateDepth - 2});
   float loopDelay = skeletal->set(0, activateAnimationName, false)->duration();
-  fiberRunner_.Run(SpawnLater(state->attackTime - blastEffectTime, blastEffect.get(), shifted + Vec3{0, 0, blastEffectDepth + activateDepth}, blastFeedback));
+  fiberRunner_.Run(SpawnLater(state->attackTime - blastEffectTime, blastEffect.get(),
+                              shifted + Vec3{0, 0, blastEffectDepth + activateDepth}, blastFeedback));
   targetsAlreadyIterated_.clear();
   Spin(spinLoopEffect.get(), place()->position(), boneToFollow);
 
   for (;;) {
     if (state->attackTime <= 0) {
       StopSpinning();
-      board.Pool().SpawnEffectInstance(endEffect.get(), place()->position() + Vec3{0, 0, blastEffectDepth}, layer);
+      board.Pool().SpawnEffectInstance(endEffect.get(), place()->position() + Vec3{0, 0, blastEffectDepth},
+                                       layer);
       co_return;
     }
     auto walk = [&](const std::vector<DunmereGameBoard::Piece*>& targets, bool spread, bool attachments) {
-      float step = spread && !targets.empty() ? (state->attackTime - rayAnimationDuration - BoardTime::DeltaTime()) / static_cast<float>(targets.size()) : 0;
+      float step = spread && !targets.empty()
+                       ? (state->attackTime - rayAnimationDuration - BoardTime::DeltaTime()) /
+                             static_cast<float>(targets.size())
+                       : 0;
       float delay = 0;
       for (DunmereGameBoard::Piece* target : targets)
         if (targetsAlreadyIterated_.insert(target).second) {
@@ -377,12 +406,14 @@ Step VisualMagic::Visualize(ActivatedMagicState* state) {
   }
 }
 
-void VisualMagic::Trigger(ActivatedMagicState& state, DunmereGameBoard::Piece* target, float delay, bool isAttachment) {
+void VisualMagic::Trigger(ActivatedMagicState& state, DunmereGameBoard::Piece* target, float delay,
+                          bool isAttachment) {
   DunmereGameBoard::VisualPiece* visual = VisualBoard().GetVisualPiece(target);
   if (!visual) return;
   Cell* cell = target->GetCell();
   Vec2 at = cell ? cell->coord.ToVector2() : visual->place()->position().xy();
-  auto swap = std::find_if(state.willSwapTargetsWithDelay.begin(), state.willSwapTargetsWithDelay.end(), [target](const auto& s) { return s.piece == target; });
+  auto swap = std::find_if(state.willSwapTargetsWithDelay.begin(), state.willSwapTargetsWithDelay.end(),
+                           [target](const auto& s) { return s.piece == target; });
   bool swaps = swap != state.willSwapTargetsWithDelay.end();
   float rayDelay = swaps ? swap->delay - baseRayDelay : delay;
   if (auto* rays = VisualBoard().MagicRaySystem()) rays->StartRay(VisualPiece, visual, rayDelay);
@@ -393,13 +424,17 @@ void VisualMagic::Trigger(ActivatedMagicState& state, DunmereGameBoard::Piece* t
   }
   if (!state.willSwapTargetsWithDelay.empty() && !isAttachment) return;
   float after = baseRayDelay + delay;
-  if (auto* outline = visual->object()->get<IVisualOutline>()) outline->BeginToShowFullEffect(after, state.attackTime - after + outlineExtraTime);
+  if (auto* outline = visual->object()->get<IVisualOutline>())
+    outline->BeginToShowFullEffect(after, state.attackTime - after + outlineExtraTime);
   auto* shake = visual->object()->get<MagicShake>();
-  (shake ? shake : visual->object()->add<MagicShake>())->BeginShake(after, state.attackTime - after, target, shakeAnimation);
+  (shake ? shake : visual->object()->add<MagicShake>())
+      ->BeginShake(after, state.attackTime - after, target, shakeAnimation);
 }
 
 void VisualMagic::StartMagicToMagicAnimation(const ComboLogicInput& input) {
-  skeletal->set(0, input.Origin.y == input.SwappedFrom.y ? comboHorizontalAnimationName : comboVerticalAnimationName, false);
+  skeletal->set(
+      0, input.Origin.y == input.SwappedFrom.y ? comboHorizontalAnimationName : comboVerticalAnimationName,
+      false);
   Vec3 at = place()->position() + Vec3{0, 0, comboAnimationSpinLoopEffectZOffset};
   Spin(comboSpinLoopEffect.get(), at, boneToFollow);
   Spin(comboSpinLoopEffect.get(), at, comboBoneToFollow);

@@ -25,7 +25,8 @@ class PowerPieceBody : public VisualComponent, public IVisualPieceRevealAnimator
 
  protected:
   void bodyFields(engine::Fields& f) {
-    f("skeletal", skeletal), f("idleAnimationName", idleAnimationName), f("spawnAnimationName", spawnAnimationName);
+    f("skeletal", skeletal), f("idleAnimationName", idleAnimationName),
+        f("spawnAnimationName", spawnAnimationName);
   }
   virtual bool SpawnsWhenMadeByMagic() const { return true; }
 };
@@ -34,13 +35,16 @@ class PowerPieceBody : public VisualComponent, public IVisualPieceRevealAnimator
 
 namespace VisualRocketUtility {
 // One flying head for each of the state's.
-Step Run(ActiveRocketState* state, VisualBoard* visualBoard, const BoardEffect* head, int layer, const BoardEffect* usageEffect);
+Step Run(ActiveRocketState* state, VisualBoard* visualBoard, const BoardEffect* head, int layer,
+         const BoardEffect* usageEffect);
 extern engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> RocketHeadStarted;
 }  // namespace VisualRocketUtility
 
 class VisualRocket final : public PowerPieceBody {
  public:
-  void fields(engine::Fields& f) override { bodyFields(f), f("headPrefab", headPrefab), f("rocketBody", rocketBody), f("usageEffect", usageEffect); }
+  void fields(engine::Fields& f) override {
+    bodyFields(f), f("headPrefab", headPrefab), f("rocketBody", rocketBody), f("usageEffect", usageEffect);
+  }
   void OnInitialized() override;
   Asset<BoardEffect> headPrefab, usageEffect;
   Ref<Place> rocketBody;
@@ -49,10 +53,14 @@ class VisualRocket final : public PowerPieceBody {
 class FlyingRocketHeadEffect final : public BoardEffect {
  public:
   void fields(engine::Fields& f) override {
-    f("lifeTime", lifeTime), f("feedbackInteral", feedbackInteral), f("maxFeedbackIterations", maxFeedbackIterations);
-    f("hapticFeedbackType", hapticFeedbackType), f("rippleStrength", rippleStrength), f("rippleRadius", rippleRadius), f("headVisuals", headVisuals);
-    f("transformToRotate", transformToRotate), f("skeletonAnimation", skeletonAnimation), f("rightAnimationName", rightAnimationName);
-    f("topAnimationName", topAnimationName), f("leftAnimationName", leftAnimationName), f("bottomAnimationName", bottomAnimationName);
+    f("lifeTime", lifeTime), f("feedbackInteral", feedbackInteral),
+        f("maxFeedbackIterations", maxFeedbackIterations);
+    f("hapticFeedbackType", hapticFeedbackType), f("rippleStrength", rippleStrength),
+        f("rippleRadius", rippleRadius), f("headVisuals", headVisuals);
+    f("transformToRotate", transformToRotate), f("skeletonAnimation", skeletonAnimation),
+        f("rightAnimationName", rightAnimationName);
+    f("topAnimationName", topAnimationName), f("leftAnimationName", leftAnimationName),
+        f("bottomAnimationName", bottomAnimationName);
     f("trail", trail);
   }
   float lifeTime = 2, feedbackInteral = 0.2f, rippleStrength = 0, rippleRadius = 0;
@@ -89,7 +97,8 @@ Step Run(ActivatedSeekerState* state, Ref<Object> visualSeeker);  // until it ha
 class VisualSeekerShadow final : public Component {
  public:
   void fields(engine::Fields& f) override {
-    f("sprite", sprite), f("direction", direction), f("alphaOverScale", alphaOverScale), f("shadowToRotate", shadowToRotate), f("shadowPivotToMove", shadowPivotToMove);
+    f("sprite", sprite), f("direction", direction), f("alphaOverScale", alphaOverScale),
+        f("shadowToRotate", shadowToRotate), f("shadowPivotToMove", shadowPivotToMove);
   }
   void created() override;
   void UpdateShadow(float scaleValue, engine::Quat rotation);
@@ -105,7 +114,8 @@ class VisualSeekerShadow final : public Component {
 class VisualPropellerMovement final : public Component, public IVisualSeekerMovement {
  public:
   void fields(engine::Fields& f) override {
-    f("pivotForScaleAndRotation", pivotForScaleAndRotation), f("shadow", shadow), f("hoverScaleCurve", hoverScaleCurve);
+    f("pivotForScaleAndRotation", pivotForScaleAndRotation), f("shadow", shadow),
+        f("hoverScaleCurve", hoverScaleCurve);
     f("attackXScaleCurve", attackXScaleCurve), f("attackYScaleCurve", attackYScaleCurve);
   }
   void Initialize(const ActivatedSeekerState& state) override;
@@ -132,9 +142,12 @@ class VisualSeeker final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
     bodyFields(f);
-    f("startSound", startSound), f("impactSound", impactSound), f("spawnSound", spawnSound), f("impactEffectPrefab", impactEffectPrefab);
-    f("trailEffectPrefab", trailEffectPrefab), f("liftoffEffectPrefabs", liftoffEffectPrefabs), f("liftOffFeedback", liftOffFeedback);
-    f("impactFeedback", impactFeedback), f("light", light), f("forwardPivot", forwardPivot), f("flyingAnimation", flyingAnimation);
+    f("startSound", startSound), f("impactSound", impactSound), f("spawnSound", spawnSound),
+        f("impactEffectPrefab", impactEffectPrefab);
+    f("trailEffectPrefab", trailEffectPrefab), f("liftoffEffectPrefabs", liftoffEffectPrefabs),
+        f("liftOffFeedback", liftOffFeedback);
+    f("impactFeedback", impactFeedback), f("light", light), f("forwardPivot", forwardPivot),
+        f("flyingAnimation", flyingAnimation);
   }
   void OnInitialized() override;
   void UpdateVisuals() override {
@@ -163,7 +176,8 @@ class VisualSeeker final : public PowerPieceBody {
 class VisualBomb final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
-    bodyFields(f), f("endEffects", endEffects), f("hapticFeedbackType", hapticFeedbackType), f("comboAnimationName", comboAnimationName);
+    bodyFields(f), f("endEffects", endEffects), f("hapticFeedbackType", hapticFeedbackType),
+        f("comboAnimationName", comboAnimationName);
   }
   void OnInitialized() override;
   Step RunComboAnimation();
@@ -173,7 +187,9 @@ class VisualBomb final : public PowerPieceBody {
 };
 class VisualBombShake final : public VisualSystem {
  public:
-  void fields(engine::Fields& f) override { f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration); }
+  void fields(engine::Fields& f) override {
+    f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
+  }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   float shakeAmount = 10, shakeDuration = 0.4f;
 };
@@ -184,8 +200,10 @@ class VisualBombShake final : public VisualSystem {
 class VisualMagicRaySystem final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
-    f("rayRenderer", rayRenderer), f("tint", tint), f("maxWidth", maxWidth), f("quadDist", quadDist), f("distanceAnimation", distanceAnimation);
-    f("lengthAnimation", lengthAnimation), f("rayWidthOverLength", rayWidthOverLength), f("alphaCurve", alphaCurve);
+    f("rayRenderer", rayRenderer), f("tint", tint), f("maxWidth", maxWidth), f("quadDist", quadDist),
+        f("distanceAnimation", distanceAnimation);
+    f("lengthAnimation", lengthAnimation), f("rayWidthOverLength", rayWidthOverLength),
+        f("alphaCurve", alphaCurve);
     f("animationDuration", animationDuration), f("hapticFeedbackWhenReached", hapticFeedbackWhenReached);
   }
   void OnGameBoardChange(GameBoard&, VisualBoard& visualBoard) override;
@@ -214,7 +232,9 @@ class MagicShake final : public Component {
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();
   }
-  void BeginShake(float delay, float duration, DunmereGameBoard::Piece* target, Curve shake) { fiber_.Start(Run(delay, duration, target, std::move(shake))); }
+  void BeginShake(float delay, float duration, DunmereGameBoard::Piece* target, Curve shake) {
+    fiber_.Start(Run(delay, duration, target, std::move(shake)));
+  }
 
  private:
   Step Run(float delay, float duration, Piece* target, Curve shake);
@@ -242,13 +262,20 @@ class VisualMagic final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
     bodyFields(f);
-    f("comboSound", comboSound), f("initialFeedback", initialFeedback), f("blastFeedback", blastFeedback), f("shakeAnimation", shakeAnimation);
-    f("activateDepth", activateDepth), f("chargeEffectDepth", chargeEffectDepth), f("blastEffectDepth", blastEffectDepth), f("blastEffectTime", blastEffectTime);
-    f("baseRayDelay", baseRayDelay), f("rayAnimationDuration", rayAnimationDuration), f("outlineExtraTime", outlineExtraTime);
-    f("comboAnimationSpinLoopEffectZOffset", comboAnimationSpinLoopEffectZOffset), f("chargeEffect", chargeEffect), f("blastEffect", blastEffect);
-    f("swapPieceEffect", swapPieceEffect), f("rayHitEffect", rayHitEffect), f("endEffect", endEffect), f("spinLoopEffect", spinLoopEffect);
-    f("comboSpinLoopEffect", comboSpinLoopEffect), f("spinLoopEffectNameOfBoneToFollow", boneToFollow), f("spinLoopEffectNameOfBoneInComboToFollow", comboBoneToFollow);
-    f("comboHorizontalAnimationName", comboHorizontalAnimationName), f("comboVerticalAnimationName", comboVerticalAnimationName);
+    f("comboSound", comboSound), f("initialFeedback", initialFeedback), f("blastFeedback", blastFeedback),
+        f("shakeAnimation", shakeAnimation);
+    f("activateDepth", activateDepth), f("chargeEffectDepth", chargeEffectDepth),
+        f("blastEffectDepth", blastEffectDepth), f("blastEffectTime", blastEffectTime);
+    f("baseRayDelay", baseRayDelay), f("rayAnimationDuration", rayAnimationDuration),
+        f("outlineExtraTime", outlineExtraTime);
+    f("comboAnimationSpinLoopEffectZOffset", comboAnimationSpinLoopEffectZOffset),
+        f("chargeEffect", chargeEffect), f("blastEffect", blastEffect);
+    f("swapPieceEffect", swapPieceEffect), f("rayHitEffect", rayHitEffect), f("endEffect", endEffect),
+        f("spinLoopEffect", spinLoopEffect);
+    f("comboSpinLoopEffect", comboSpinLoopEffect), f("spinLoopEffectNameOfBoneToFollow", boneToFollow),
+        f("spinLoopEffectNameOfBoneInComboToFollow", comboBoneToFollow);
+    f("comboHorizontalAnimationName", comboHorizontalAnimationName),
+        f("comboVerticalAnimationName", comboVerticalAnimationName);
     f("activateAnimationName", activateAnimationName), f("cycleAnimationName", cycleAnimationName);
   }
   void OnInitialized() override;
@@ -263,11 +290,13 @@ class VisualMagic final : public PowerPieceBody {
   Asset<SoundEffectAsset> comboSound;
   HapticFeedbackType initialFeedback = HapticFeedbackType::Medium, blastFeedback = HapticFeedbackType::Heavy;
   Curve shakeAnimation;  // degrees
-  float activateDepth = 0, chargeEffectDepth = 0, blastEffectDepth = 0, blastEffectTime = 0.1f, baseRayDelay = 0, rayAnimationDuration = 0;
+  float activateDepth = 0, chargeEffectDepth = 0, blastEffectDepth = 0, blastEffectTime = 0.1f,
+        baseRayDelay = 0, rayAnimationDuration = 0;
   float comboAnimationSpinLoopEffectZOffset = -12, outlineExtraTime = 0.2f;
   Asset<BoardEffect> chargeEffect, blastEffect, swapPieceEffect, rayHitEffect, endEffect;
   Asset<BoardMagicBallSpinEffect> spinLoopEffect, comboSpinLoopEffect;
-  std::string boneToFollow, comboBoneToFollow, comboHorizontalAnimationName, comboVerticalAnimationName, activateAnimationName, cycleAnimationName;
+  std::string boneToFollow, comboBoneToFollow, comboHorizontalAnimationName, comboVerticalAnimationName,
+      activateAnimationName, cycleAnimationName;
 
  protected:
   bool SpawnsWhenMadeByMagic() const override { return false; }
@@ -275,7 +304,8 @@ class VisualMagic final : public PowerPieceBody {
  private:
   Step Visualize(ActivatedMagicState* state);
   void Trigger(ActivatedMagicState& state, DunmereGameBoard::Piece* target, float delay, bool isAttachment);
-  Step SpawnLater(float delay, const BoardEffect* effect, Vec3 at, std::optional<HapticFeedbackType> feedback = {});
+  Step SpawnLater(float delay, const BoardEffect* effect, Vec3 at,
+                  std::optional<HapticFeedbackType> feedback = {});
   void Spin(const BoardMagicBallSpinEffect* effect, Vec3 at, const std::string& bone);
   void StopSpinning();
   Fiber fiber_;

@@ -50,13 +50,15 @@ Vec3 VisualBoardCamera::GetRequiredOffsetToCentre(Vec2 point) const {
   if (!camera) camera = engine::Camera::main();
   if (!camera) return {};
   // Cells live below the board's root, which is scaled and shifted into place.
-  Vec3 world = (visualBoard_ ? visualBoard_->BoardRoot() : place())->pointToWorld(point), at = camera->place()->worldPosition();
+  Vec3 world = (visualBoard_ ? visualBoard_->BoardRoot() : place())->pointToWorld(point),
+       at = camera->place()->worldPosition();
   return {at.x - world.x, at.y - world.y, 0};
 }
 
 Step VisualBoardCamera::PanViewToPoint(Vec2 point, float duration) {
   Vec3 from = place()->worldPosition();
-  co_yield FiberAnimation::MoveTransform(place(), from, from + GetRequiredOffsetToCentre(point), Curve::easeInOut(), duration);
+  co_yield FiberAnimation::MoveTransform(place(), from, from + GetRequiredOffsetToCentre(point),
+                                         Curve::easeInOut(), duration);
 }
 
 // --- reveal ---------------------------------------------------------------------------------------------
@@ -103,7 +105,8 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenter
     if (!steps.empty()) co_yield FiberHelper::RunParallel(std::move(steps));
     co_yield RevealPieces();
   } else {
-    for (const PieceToReveal& p : std::exchange(piecesToReveal_, {})) animationRunner_.Run(RevealPieceAnimation(p.piece));
+    for (const PieceToReveal& p : std::exchange(piecesToReveal_, {}))
+      animationRunner_.Run(RevealPieceAnimation(p.piece));
   }
   if (!self) co_return;
   OnRevealComplete();
@@ -114,7 +117,9 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenter
 
 Step VisualBoardRevealSystem::RevealPieces() {
   float radius = 0, speed = settings_->mainLayerSpreadSpeed * settings_->speedMofidier;
-  Coord origin(static_cast<std::int32_t>(std::nearbyint(static_cast<float>(minX_) + static_cast<float>(maxX_ - minX_) * 0.5f)), 0);
+  Coord origin(static_cast<std::int32_t>(
+                   std::nearbyint(static_cast<float>(minX_) + static_cast<float>(maxX_ - minX_) * 0.5f)),
+               0);
   while (!piecesToReveal_.empty()) {
     radius += engine::environment().delta * speed;
     for (std::size_t i = piecesToReveal_.size(); i-- > 0;) {

@@ -20,7 +20,9 @@ class VisualBoardCamera final : public VisualSystem {
     RefreshSafeArea();
   }
   // The point, in cells, comes to lie in the middle of the view.
-  void CentreViewOnPoint(Vec2 point) { place()->setWorldPosition(place()->worldPosition() + GetRequiredOffsetToCentre(point)); }
+  void CentreViewOnPoint(Vec2 point) {
+    place()->setWorldPosition(place()->worldPosition() + GetRequiredOffsetToCentre(point));
+  }
   Step PanViewToPoint(Vec2 point, float duration);
   Vec3 GetRequiredOffsetToCentre(Vec2 point) const;
 
@@ -38,8 +40,10 @@ class VisualBoardCamera final : public VisualSystem {
 class VisualBoardRevealSettings final : public Component {
  public:
   void fields(engine::Fields& f) override {
-    f("scalePopAnimation", scalePopAnimation), f("mainLayerSpreadSpeed", mainLayerSpreadSpeed), f("speedMofidier", speedMofidier);
-    f("delayBetweenSecondaryLayerPieces", delayBetweenSecondaryLayerPieces), f("delayBetweenLayers", delayBetweenLayers);
+    f("scalePopAnimation", scalePopAnimation), f("mainLayerSpreadSpeed", mainLayerSpreadSpeed),
+        f("speedMofidier", speedMofidier);
+    f("delayBetweenSecondaryLayerPieces", delayBetweenSecondaryLayerPieces),
+        f("delayBetweenLayers", delayBetweenLayers);
   }
   Curve scalePopAnimation;
   float mainLayerSpreadSpeed = 15;  // cells a second

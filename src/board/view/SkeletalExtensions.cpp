@@ -27,7 +27,8 @@ std::string lowered(std::string_view text) {
   return low;
 }
 void reportMissing(std::string_view which, std::string_view event, std::string_view animation) {
-  engine::logError(fmt::format("{}Event with name {} could not be found in animation '{}')", which, event, animation));
+  engine::logError(
+      fmt::format("{}Event with name {} could not be found in animation '{}')", which, event, animation));
 }
 void showNow(SkeletalAnimation& skeletal, bool forceUpdate) {
   if (!forceUpdate) return;
@@ -44,29 +45,34 @@ Fiber::OnExit onEveryUpdate(SkeletalAnimation& skeletal, std::function<void(Skel
 // Until an event of that name passes on the entry.
 Step waitOn(engine::TrackEntryRef entry, std::string event) {
   auto finished = std::make_shared<bool>(false);
-  auto token = std::make_shared<engine::ScopedToken>(entry->event.add([=](const std::string& name) { *finished |= name == event; }));
+  auto token = std::make_shared<engine::ScopedToken>(
+      entry->event.add([=](const std::string& name) { *finished |= name == event; }));
   co_yield Fiber::OnExit{[token] { token->remove(); }};
   while (!*finished) co_yield nullptr;
 }
 
 }  // namespace
 
-engine::TrackEntryRef PlayAnimation(SkeletalAnimation& skeletal, int track, std::string_view animation, bool loop, bool forceUpdate) {
+engine::TrackEntryRef PlayAnimation(SkeletalAnimation& skeletal, int track, std::string_view animation,
+                                    bool loop, bool forceUpdate) {
   auto entry = skeletal.set(track, animation, loop);
   showNow(skeletal, forceUpdate);
   return entry;
 }
-engine::TrackEntryRef AddAnimationInQueue(SkeletalAnimation& skeletal, int track, std::string_view animation, bool loop, float delay, bool forceUpdate) {
+engine::TrackEntryRef AddAnimationInQueue(SkeletalAnimation& skeletal, int track, std::string_view animation,
+                                          bool loop, float delay, bool forceUpdate) {
   auto entry = skeletal.queue(track, animation, loop, delay);
   showNow(skeletal, forceUpdate);
   return entry;
 }
-engine::TrackEntryRef SetToAnimationTimeInstantly(SkeletalAnimation& skeletal, int track, std::string_view animation, float time) {
+engine::TrackEntryRef SetToAnimationTimeInstantly(SkeletalAnimation& skeletal, int track,
+                                                  std::string_view animation, float time) {
   auto entry = skeletal.set(track, animation, false);
   ProgressAnimationBySeconds(skeletal, time);
   return entry;
 }
-engine::TrackEntryRef SetToAnimationEndTimeInstantly(SkeletalAnimation& skeletal, int track, std::string_view animation) {
+engine::TrackEntryRef SetToAnimationEndTimeInstantly(SkeletalAnimation& skeletal, int track,
+                                                     std::string_view animation) {
   auto entry = skeletal.set(track, animation, false);
   ProgressAnimationBySeconds(skeletal, entry->end());
   return entry;
@@ -80,13 +86,16 @@ void SetToSetupPose(SkeletalAnimation& skeletal) {
   if (skeletal.skeleton()) skeletal.skeleton()->setToSetupPose();
 }
 
-// --- event keys -----------------------------------------------------------------------------------------------
+// --- event keys
+// -----------------------------------------------------------------------------------------------
 
-const std::vector<engine::SkeletonData::EventKey>& GetEvents(const SkeletalAnimation& skeletal, std::string_view animation) {
+const std::vector<engine::SkeletonData::EventKey>& GetEvents(const SkeletalAnimation& skeletal,
+                                                             std::string_view animation) {
   if (!skeletal.data()) throw engine::NullReferenceError("The figure has no data");
   return skeletal.data()->events(animation);
 }
-std::vector<float> GetEventTimings(const SkeletalAnimation& skeletal, std::string_view animation, std::string_view event) {
+std::vector<float> GetEventTimings(const SkeletalAnimation& skeletal, std::string_view animation,
+                                   std::string_view event) {
   std::vector<float> times;
   for (const auto& key : GetEvents(skeletal, animation))
     if (key.name == event) times.push_back(key.time);
@@ -97,7 +106,8 @@ float GetEventTime(const SkeletalAnimation& skeletal, std::string_view animation
   return times.empty() ? -1 : times.back();
 }
 
-float PlayStartingFromEvent(SkeletalAnimation& skeletal, std::string_view animation, std::string_view startEvent) {
+float PlayStartingFromEvent(SkeletalAnimation& skeletal, std::string_view animation,
+                            std::string_view startEvent) {
   const float start = GetEventTime(skeletal, animation, startEvent);
   if (start < -0.5f) {
     reportMissing("start", startEvent, animation);
@@ -117,9 +127,11 @@ std::string GetRandomStartOfLoopEventName(const SkeletalAnimation& skeletal, std
   CollectionExtensions::Shuffle(names);
   return names.empty() ? "" : names[0];
 }
-std::string GetEndOfLoopEventName(const SkeletalAnimation& skeletal, std::string_view animation, std::string_view startOfLoop, bool getRandomIfMultiple) {
+std::string GetEndOfLoopEventName(const SkeletalAnimation& skeletal, std::string_view animation,
+                                  std::string_view startOfLoop, bool getRandomIfMultiple) {
   if (startOfLoop.empty()) {
-    engine::logError("SkeletalAnimationExtensions::GetEndOfLoopEventName - The start event name supplied is not valid.");
+    engine::logError(
+        "SkeletalAnimationExtensions::GetEndOfLoopEventName - The start event name supplied is not valid.");
     return "";
   }
   std::string stem(startOfLoop);
@@ -127,7 +139,8 @@ std::string GetEndOfLoopEventName(const SkeletalAnimation& skeletal, std::string
   std::vector<std::string> names;
   for (const auto& key : GetEvents(skeletal, animation)) {
     std::string name = lowered(key.name);
-    if (name.find(stem) != std::string::npos && name.find("end") != std::string::npos) names.push_back(key.name);
+    if (name.find(stem) != std::string::npos && name.find("end") != std::string::npos)
+      names.push_back(key.name);
   }
   if (names.size() > 1 && getRandomIfMultiple) CollectionExtensions::Shuffle(names);
   return names.empty() ? "" : names[0];
@@ -140,7 +153,8 @@ void TryShowSlot(engine::Skeleton& skeleton, std::string_view slot, bool show) {
   TrySetSlotColor(skeleton, slot, show ? engine::Color{1, 1, 1, 1} : engine::Color{0, 0, 0, 0});
 }
 
-// --- steps ----------------------------------------------------------------------------------------------------
+// --- steps
+// ----------------------------------------------------------------------------------------------------
 
 Step PlayUntilEvent(Skeletal skeletal, std::string animation, std::string event) {
   if (auto entry = PlayAnimation(*skeletal, 0, animation, false, true)) co_yield waitOn(entry, event);
@@ -152,9 +166,10 @@ Step PlayUntilEnd(Skeletal skeletal, std::string animation) {
   co_yield Fiber::Wait(PlayAnimation(*skeletal, 0, animation, false, true)->duration());
 }
 
-Step PlayTimeline(Skeletal skeletal, std::string animation, std::string startEvent, std::string endEvent, float duration, std::int32_t repeatCount,
-                  engine::Curve animationCurve) {
-  const float start = GetEventTime(*skeletal, animation, startEvent), end = GetEventTime(*skeletal, animation, endEvent);
+Step PlayTimeline(Skeletal skeletal, std::string animation, std::string startEvent, std::string endEvent,
+                  float duration, std::int32_t repeatCount, engine::Curve animationCurve) {
+  const float start = GetEventTime(*skeletal, animation, startEvent),
+              end = GetEventTime(*skeletal, animation, endEvent);
   if (start < -0.5f)
     reportMissing("start", startEvent, animation);
   else if (end < -0.5f)
@@ -162,8 +177,8 @@ Step PlayTimeline(Skeletal skeletal, std::string animation, std::string startEve
   else
     co_yield PlayTimeline(skeletal, animation, start, end, duration, repeatCount, std::move(animationCurve));
 }
-Step PlayTimeline(Skeletal skeletal, std::string animation, float startTime, float endTime, float duration, std::int32_t repeatCount,
-                  engine::Curve animationCurve) {
+Step PlayTimeline(Skeletal skeletal, std::string animation, float startTime, float endTime, float duration,
+                  std::int32_t repeatCount, engine::Curve animationCurve) {
   auto entry = PlayAnimation(*skeletal, 0, animation, true, true);
   if (!entry) co_return;
   auto now = std::make_shared<float>(startTime);
@@ -172,16 +187,21 @@ Step PlayTimeline(Skeletal skeletal, std::string animation, float startTime, flo
     updated.applyPose();
   });
   co_yield FiberAnimation::Animate(duration, std::move(animationCurve), [=](float t) {
-    const float share = repeatCount > 1 ? engine::clamp01(static_cast<float>(repeatCount) * t - std::floor(static_cast<float>(repeatCount) * t)) : t;
+    const float share = repeatCount > 1 ? engine::clamp01(static_cast<float>(repeatCount) * t -
+                                                          std::floor(static_cast<float>(repeatCount) * t))
+                                        : t;
     *now = startTime + share * (endTime - startTime);
   });
 }
 
-Step PlayLoopBetweenEvents(Skeletal skeletal, std::string animation, std::string startEvent, std::string endEvent, float duration) {
+Step PlayLoopBetweenEvents(Skeletal skeletal, std::string animation, std::string startEvent,
+                           std::string endEvent, float duration) {
   float start = -1, end = -1;
   for (const auto& key : GetEvents(*skeletal, animation)) {
-    if (key.name == startEvent) start = key.time;
-    else if (key.name == endEvent) end = key.time;
+    if (key.name == startEvent)
+      start = key.time;
+    else if (key.name == endEvent)
+      end = key.time;
   }
   if (start < -0.5f) {
     reportMissing("start", startEvent, animation);
@@ -197,7 +217,8 @@ Step PlayLoopBetweenEvents(Skeletal skeletal, std::string animation, std::string
   skeletal->update(0);
   const float length = end - start;
   co_yield onEveryUpdate(*skeletal, [=](SkeletalAnimation& updated) {
-    const float past = length > 0 ? entry->time() - start - length * std::floor((entry->time() - start) / length) : 0;
+    const float past =
+        length > 0 ? entry->time() - start - length * std::floor((entry->time() - start) / length) : 0;
     entry->setTime(start + engine::clamp(past, 0.0f, std::max(length, 0.0f)));
     updated.applyPose();
   });
@@ -206,7 +227,8 @@ Step PlayLoopBetweenEvents(Skeletal skeletal, std::string animation, std::string
   for (; duration > 0; duration -= engine::environment().delta) co_yield nullptr;
 }
 
-Step WaitUntilEvent(Skeletal skeletal, std::string animation, std::string event, std::function<void(float)> callback) {
+Step WaitUntilEvent(Skeletal skeletal, std::string animation, std::string event,
+                    std::function<void(float)> callback) {
   const float time = GetEventTime(*skeletal, animation, event);
   if (time < -0.5f) {
     reportMissing("start", event, animation);
@@ -219,7 +241,8 @@ Step WaitUntilEvent(Skeletal skeletal, std::string animation, std::string event,
 
 }  // namespace SkeletalAnimationExtensions
 
-// --- colours ----------------------------------------------------------------------------------------------------
+// --- colours
+// ----------------------------------------------------------------------------------------------------
 
 void SkeletalColorizer::SetColor(engine::Color tint) {
   auto* skeletal = object()->get<SkeletalAnimation>();
@@ -246,7 +269,8 @@ void SkeletalColorPulsator::frame() {
   if (!colorizer_) return;
   const float wave = std::sin((elapsed_ * speed + phase) * 2 * std::numbers::pi_v<float>);
   elapsed_ += engine::environment().delta;
-  colorizer_->SetSlotsColor(engine::lerp(ColorA, ColorB, engine::clamp01(std::pow(wave * 0.5f + 0.5f, bias))), slotFilter_);
+  colorizer_->SetSlotsColor(engine::lerp(ColorA, ColorB, engine::clamp01(std::pow(wave * 0.5f + 0.5f, bias))),
+                            slotFilter_);
 }
 
 void SkeletalAddSecondaryMaterial::created() {

@@ -1,7 +1,7 @@
+#include "board/view/Sounds.h"
 #include "board/rules/MatchingSystem.h"
 #include "board/view/Feedback.h"
 #include "board/view/Movement.h"
-#include "board/view/Sounds.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/prefs/QuellarPlayerPrefs.h"
 
@@ -28,7 +28,8 @@ void SoundReactions::OnInitialized() {
   if (land) VisualPiece->Landed.add(self, [=, this] { play(land); });
   if (spawn)
     Piece().Busyness.BusyStateChanged.add(self, [=, this] {
-      if (Piece().Busyness.Get<MergeSpawnBusyState>() || Piece().Busyness.Get<SpawnDropAnimationBusyState>()) play(spawn);
+      if (Piece().Busyness.Get<MergeSpawnBusyState>() || Piece().Busyness.Get<SpawnDropAnimationBusyState>())
+        play(spawn);
     });
 }
 
@@ -40,12 +41,14 @@ void GameboardHapticFeedback::OnGameBoardChange(GameBoard& gameBoard, VisualBoar
   gameBoard.Input.InvalidSwap.add(self, [=, this](const SwapInputInfo&) { start(invalidSwapAndTap); });
   gameBoard.Input.InvalidTap.add(self, [=, this, &gameBoard](Coord at) {
     const PieceDefinition* ordinary = gameBoard.PieceDefinitionDatabase.TryGet(normalPieceDefinition);
-    Piece* piece = ordinary ? gameBoard.Pieces.GetPieceAt(at, ordinary->boardLayer, OnlyEnabledCells) : nullptr;
+    Piece* piece =
+        ordinary ? gameBoard.Pieces.GetPieceAt(at, ordinary->boardLayer, OnlyEnabledCells) : nullptr;
     if (piece && piece->Definition().id != normalPieceDefinition) start(invalidSwapAndTap);
   });
   if (auto* matching = gameBoard.GetSystem<MatchingSystem>()) {
     matching->WillClearCluster.add(self, [=, this](std::vector<Coord>&) { start(clearCluster); });
-    matching->MergingIntoPowerPiece.add(self, [=, this](const std::vector<Coord>&) { start(mergeIntoPowerPiece); });
+    matching->MergingIntoPowerPiece.add(self,
+                                        [=, this](const std::vector<Coord>&) { start(mergeIntoPowerPiece); });
   }
 }
 
@@ -64,7 +67,8 @@ SERVICE(HapticFeedbackSettings)
 BUILDER(HapticFeedbackSystem)
 
 HapticFeedbackSystem HapticFeedbackSystem::Build(IHapticFeedbackSettings* settings) {
-  HapticFeedbackSystem system{std::make_unique<HapticFeedbackDecorator>(*settings), std::make_unique<DeviceHapticFeedback>(), nullptr};
+  HapticFeedbackSystem system{std::make_unique<HapticFeedbackDecorator>(*settings),
+                              std::make_unique<DeviceHapticFeedback>(), nullptr};
   system.hapticFeedback->Decorate(system.device.get());
   system.handler = std::make_unique<HapticFeedbackLifecycleHandler>(*system.hapticFeedback);
   return system;

@@ -31,16 +31,20 @@ struct DeviceHapticFeedback final : IHapticFeedback {
   bool IsDeviceSupported() const override { return engine::haptics::supported(); }
 };
 
-class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbackContainer, public IHapticFeedbackComponent {
+class GameboardHapticFeedback final : public VisualSystem,
+                                      public IHapticFeedbackContainer,
+                                      public IHapticFeedbackComponent {
  public:
   void fields(engine::Fields& f) override {
-    f("invalidSwapAndTap", invalidSwapAndTap), f("clearCluster", clearCluster), f("mergeIntoPowerPiece", mergeIntoPowerPiece);
+    f("invalidSwapAndTap", invalidSwapAndTap), f("clearCluster", clearCluster),
+        f("mergeIntoPowerPiece", mergeIntoPowerPiece);
     f("normalPieceDefinition", normalPieceDefinition);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   IHapticFeedback* GetHapticFeedback() override { return feedback_; }
   void Inject(IHapticFeedback& feedback) override { feedback_ = &feedback; }
-  HapticFeedbackType invalidSwapAndTap = HapticFeedbackType::Error, clearCluster = HapticFeedbackType::Light, mergeIntoPowerPiece = HapticFeedbackType::Medium;
+  HapticFeedbackType invalidSwapAndTap = HapticFeedbackType::Error, clearCluster = HapticFeedbackType::Light,
+                     mergeIntoPowerPiece = HapticFeedbackType::Medium;
   std::string normalPieceDefinition;
 
  private:
@@ -50,7 +54,8 @@ class GameboardHapticFeedback final : public VisualSystem, public IHapticFeedbac
 // Give the board's systems the players that only the composed game has.
 class SoundEffectSystemLifeCycleHandler final : public ComponentLifecycleHandler<SoundEffectSystem> {
  public:
-  explicit SoundEffectSystemLifeCycleHandler(IManagedSoundEffectPlayer* player) : ComponentLifecycleHandler(InitializationTiming::Start), player_(*player) {}
+  explicit SoundEffectSystemLifeCycleHandler(IManagedSoundEffectPlayer* player)
+      : ComponentLifecycleHandler(InitializationTiming::Start), player_(*player) {}
   void InitializeComponent(SoundEffectSystem* system) override { system->Inject(player_); }
 
  private:
@@ -58,7 +63,8 @@ class SoundEffectSystemLifeCycleHandler final : public ComponentLifecycleHandler
 };
 class HapticFeedbackLifecycleHandler final : public ComponentLifecycleHandler<IHapticFeedbackComponent> {
  public:
-  explicit HapticFeedbackLifecycleHandler(IHapticFeedback& feedback) : ComponentLifecycleHandler(InitializationTiming::Creation), feedback_(feedback) {}
+  explicit HapticFeedbackLifecycleHandler(IHapticFeedback& feedback)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), feedback_(feedback) {}
   void InitializeComponent(IHapticFeedbackComponent* component) override { component->Inject(feedback_); }
 
  private:

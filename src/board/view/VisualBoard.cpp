@@ -37,7 +37,8 @@ void VisualPiece::SetUpLanding() {
   if (!settings || !settings->defaultLandAnimatorTemplate) return;
   auto* own = object()->get<VisualLandingHandler>();
   if (own && own->OverridesDefaultAnimations()) return;
-  auto* added = dynamic_cast<VisualComponent*>(object()->add(*engine::types::find(typeid(*settings->defaultLandAnimatorTemplate))));
+  auto* added = dynamic_cast<VisualComponent*>(
+      object()->add(*engine::types::find(typeid(*settings->defaultLandAnimatorTemplate))));
   if (added) added->VisualPieceCreated(this);
 }
 
@@ -45,7 +46,8 @@ void VisualPiece::OnBusyStateChanged() {
   auto* fall = piece_->Busyness.Get<GravityBusyState>();
   if (fall && !isFalling_) {
     fall->WasForceStopped.add(Ref<VisualPiece>(this), [this](GravityBusyState* state) {
-      place()->setPosition(board_->PieceOffset() + Vec3{state->Destination().ToVector2(), place()->position().z});
+      place()->setPosition(board_->PieceOffset() +
+                           Vec3{state->Destination().ToVector2(), place()->position().z});
     });
     StartedFalling();
   } else if (!fall && isFalling_) {
@@ -92,7 +94,8 @@ void PrepareParticles(const Object* instance, Place* effectsParent) {
 }
 }  // namespace
 
-BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer, EffectParameters parameters) {
+BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer,
+                                                  EffectParameters parameters) {
   if (!effectTemplate || !effectsParent_) return nullptr;
   auto& instances = pool_[effectTemplate];
   BoardEffect* instance = nullptr;
@@ -119,7 +122,8 @@ void VisualBoardPool::Remove(BoardEffect* instance) {
 void VisualBoardPool::Destroy(BoardEffect* instance) {
   auto found = active_.find(instance);
   if (found == active_.end()) return;
-  std::erase_if(pool_[found->second], [instance](const Ref<BoardEffect>& i) { return !i || &*i == instance; });
+  std::erase_if(pool_[found->second],
+                [instance](const Ref<BoardEffect>& i) { return !i || &*i == instance; });
   active_.erase(found);
   engine::destroy(instance->object());
 }
@@ -129,7 +133,8 @@ void VisualBoardPool::Destroy(BoardEffect* instance) {
 VisualBoard::VisualBoard() = default;
 VisualBoard::~VisualBoard() = default;
 
-void VisualBoard::Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera, std::shared_ptr<const LevelData> levelData) {
+void VisualBoard::Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera,
+                             std::shared_ptr<const LevelData> levelData) {
   pool_ = std::move(pool), boardCamera_ = boardCamera, levelData_ = std::move(levelData);
   swapDetector_ = std::make_unique<SwapDetector>(*this);
   offsetSystem_ = object()->get<IVisualPositionOffsetSystem>();
@@ -142,23 +147,29 @@ void VisualBoard::SetGameBoard(GameBoard& newGameBoard) {
   gameBoard_ = &newGameBoard;
   neighborCache_ = std::make_unique<NeighborCache>(newGameBoard, OnlyEnabledCells);
   neighborCache_->Build();
-  auto rows = static_cast<float>(std::max(1, newGameBoard.Cells.Rows())), columns = static_cast<float>(std::max(1, newGameBoard.Cells.Columns()));
+  auto rows = static_cast<float>(std::max(1, newGameBoard.Cells.Rows())),
+       columns = static_cast<float>(std::max(1, newGameBoard.Cells.Columns()));
   verticalDepthSortIncrement_ = 1 / rows, horizontalDepthSortIncrement_ = -(1 / rows) / columns;
-  removed_ = newGameBoard.Pieces.PieceRemoved.add(Ref<VisualBoard>(this), [this](Piece* piece) { HandlePieceDestroyed(piece); });
-  added_ = newGameBoard.Pieces.PieceAdded.add(Ref<VisualBoard>(this), [this](Piece* piece) { CreateVisualPiece(piece); });
+  removed_ = newGameBoard.Pieces.PieceRemoved.add(Ref<VisualBoard>(this),
+                                                  [this](Piece* piece) { HandlePieceDestroyed(piece); });
+  added_ = newGameBoard.Pieces.PieceAdded.add(Ref<VisualBoard>(this),
+                                              [this](Piece* piece) { CreateVisualPiece(piece); });
   for (Piece* piece : std::vector(newGameBoard.Pieces.PiecesList())) CreateVisualPiece(piece);
-  for (VisualSystem* system : object()->getAll<VisualSystem>()) system->OnGameBoardChange(newGameBoard, *this);
+  for (VisualSystem* system : object()->getAll<VisualSystem>())
+    system->OnGameBoardChange(newGameBoard, *this);
   GameBoardChanged();
 }
 
 Step VisualBoard::LoadAssets() {
   std::vector<Step> steps;
-  for (auto* loader : object()->getAllBelow<IVisualBoardAssetLoader>(true)) steps.push_back(loader->LoadAssets(*this));
+  for (auto* loader : object()->getAllBelow<IVisualBoardAssetLoader>(true))
+    steps.push_back(loader->LoadAssets(*this));
   co_yield FiberHelper::RunParallel(std::move(steps));
 }
 Step VisualBoard::UnloadAssets() {
   std::vector<Step> steps;
-  for (auto* loader : object()->getAllBelow<IVisualBoardAssetLoader>(true)) steps.push_back(loader->UnloadAssets(*this));
+  for (auto* loader : object()->getAllBelow<IVisualBoardAssetLoader>(true))
+    steps.push_back(loader->UnloadAssets(*this));
   co_yield FiberHelper::RunParallel(std::move(steps));
 }
 
@@ -224,8 +235,9 @@ void VisualBoard::fixedStep() {
 void VisualBoard::frame() {
   if (!gameBoard_ || !boardCamera_ || gameBoard_->GameboardPausing.IsPaused()) return;
   SwapInputInfo info;
-  if (swapAnimFiber_.IsTerminated() && gameBoard_->Input.IsBoardInteractable() && gameBoard_->MovesTracker.CurrentMoves() > 0 &&
-      swapDetector_->Detect(info) && gameBoard_->Input.IsInputAllowed(info))
+  if (swapAnimFiber_.IsTerminated() && gameBoard_->Input.IsBoardInteractable() &&
+      gameBoard_->MovesTracker.CurrentMoves() > 0 && swapDetector_->Detect(info) &&
+      gameBoard_->Input.IsInputAllowed(info))
     RegisterInput(info);
   if (!swapAnimFiber_.IsTerminated()) swapAnimFiber_.Step();
 }
@@ -236,13 +248,15 @@ Rect VisualBoard::GetBoardRectWithModifiers() const {
   float left = 999, bottom = 999, right = -999, top = -999;
   gameBoard_->Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     Vec2 at = cell->coord.ToVector2();
-    left = std::min(left, at.x), bottom = std::min(bottom, at.y), right = std::max(right, at.x), top = std::max(top, at.y);
+    left = std::min(left, at.x), bottom = std::min(bottom, at.y), right = std::max(right, at.x),
+    top = std::max(top, at.y);
   });
   return {left - 0.5f, bottom - 0.5f, right + 1 - left, top + 1 - bottom};
 }
 Rect VisualBoard::GetBoardRect() {
   Rect rect = GetBoardRectWithModifiers();
-  for (auto* modifier : object()->getAll<IBoardRectModifier>()) modifier->ModifyBoardRect(*gameBoard_, *this, rect);
+  for (auto* modifier : object()->getAll<IBoardRectModifier>())
+    modifier->ModifyBoardRect(*gameBoard_, *this, rect);
   return rect;
 }
 
@@ -258,12 +272,21 @@ Coord VisualBoard::ScreenPosToCoord(Vec2 screenPos) const {
   return {static_cast<std::int32_t>(std::nearbyint(at.x)), static_cast<std::int32_t>(std::nearbyint(at.y))};
 }
 Vec3 VisualBoard::WorldOf(Vec2 boardPos) const {
-  return boardRoot_->pointToWorld(Vec3{boardPos} + (offsetSystem_ ? offsetSystem_->CameraLookupOffset() : Vec3{}));
+  return boardRoot_->pointToWorld(Vec3{boardPos} +
+                                  (offsetSystem_ ? offsetSystem_->CameraLookupOffset() : Vec3{}));
 }
-Vec2 VisualBoard::BoardPosToWorldPos(Vec2 boardPos) const { return WorldOf(boardPos).xy(); }
-Vec2 VisualBoard::BoardPosToScreenPos(Vec2 boardPos) const { return boardCamera_->worldToScreen(WorldOf(boardPos)).xy(); }
-Vec2 VisualBoard::CoordToViewportPoint(Coord coord) const { return boardCamera_->worldToViewport(WorldOf(coord.ToVector2())).xy(); }
-Coord VisualBoard::InputToCoord() const { return ScreenPosToCoord(engine::input::pointer()); }
+Vec2 VisualBoard::BoardPosToWorldPos(Vec2 boardPos) const {
+  return WorldOf(boardPos).xy();
+}
+Vec2 VisualBoard::BoardPosToScreenPos(Vec2 boardPos) const {
+  return boardCamera_->worldToScreen(WorldOf(boardPos)).xy();
+}
+Vec2 VisualBoard::CoordToViewportPoint(Coord coord) const {
+  return boardCamera_->worldToViewport(WorldOf(coord.ToVector2())).xy();
+}
+Coord VisualBoard::InputToCoord() const {
+  return ScreenPosToCoord(engine::input::pointer());
+}
 
 IGameBoardSoundPlayer& VisualBoard::SoundPlayer() {
   static NullSoundPlayer silent;
@@ -274,7 +297,8 @@ IGameBoardSoundPlayer& VisualBoard::SoundPlayer() {
 IHapticFeedback& VisualBoard::HapticFeedback() {
   static NullHapticFeedback still;
   if (!hapticFeedback_)
-    if (auto* container = object()->getBelow<IHapticFeedbackContainer>()) hapticFeedback_ = container->GetHapticFeedback();
+    if (auto* container = object()->getBelow<IHapticFeedbackContainer>())
+      hapticFeedback_ = container->GetHapticFeedback();
   return hapticFeedback_ ? *hapticFeedback_ : still;
 }
 VisualMagicRaySystem* VisualBoard::MagicRaySystem() {
@@ -314,7 +338,9 @@ void VisualBoard::RegisterInput(const SwapInputInfo& info) {
 namespace {
 
 // It is there, and its piece stands in a cell.
-bool IsReady(const Ref<VisualPiece>& p) { return p && p->Piece().GetCell(); }
+bool IsReady(const Ref<VisualPiece>& p) {
+  return p && p->Piece().GetCell();
+}
 constexpr float lift = 0.1f;
 
 }  // namespace
@@ -327,7 +353,8 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
   Piece *pieceA = cellA->GetPiece(), *pieceB = cellB->GetPiece();
   auto type = FormationChecking::DetectSwapType(cellA, cellB);
   if (type == FormationChecking::SwapType::Invalid) co_return;
-  Ref<VisualPiece> visualA = pieceA ? GetVisualPiece(pieceA) : nullptr, visualB = pieceB ? GetVisualPiece(pieceB) : nullptr;
+  Ref<VisualPiece> visualA = pieceA ? GetVisualPiece(pieceA) : nullptr,
+                   visualB = pieceB ? GetVisualPiece(pieceB) : nullptr;
   if (!IsReady(visualA)) co_return;
   if (type == FormationChecking::SwapType::Combo) {
     co_yield ComboSwap(visualA, visualB, info);
@@ -387,7 +414,8 @@ Step VisualBoard::SwapSingle(Ref<VisualPiece> piece, Coord target) {
   auto goal = [&] { return PieceOffset() + Vec3{target.ToVector2(), from.z}; };
   for (float elapsed = 0; elapsed < curve.duration(); elapsed += engine::environment().delta) {
     if (!IsReady(piece)) co_return;
-    piece->place()->setPosition(from + (goal() - from) * engine::clamp01(curve.evaluate(elapsed)) - Vec3{0, 0, lift});
+    piece->place()->setPosition(from + (goal() - from) * engine::clamp01(curve.evaluate(elapsed)) -
+                                Vec3{0, 0, lift});
     co_yield nullptr;
   }
   if (piece) piece->place()->setPosition(goal());

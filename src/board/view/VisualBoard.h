@@ -31,9 +31,9 @@ class VisualMagicRaySystem;
 // One behaviour of a piece on screen.
 class VisualComponent : public Component {
  public:
-  virtual void OnInitialized() = 0;     // the piece and the board are known
-  virtual void UpdateVisuals() {}       // after each step of the board
-  virtual void Exit() {}                // its piece left the board; the object still stands
+  virtual void OnInitialized() = 0;  // the piece and the board are known
+  virtual void UpdateVisuals() {}    // after each step of the board
+  virtual void Exit() {}             // its piece left the board; the object still stands
   void VisualPieceCreated(DunmereGameBoard::VisualPiece* piece) {
     VisualPiece = piece;
     OnInitialized();
@@ -129,8 +129,12 @@ class VisualPiece final : public Component {
   bool isFalling_ = false;
 };
 
-inline VisualBoard& VisualComponent::VisualBoard() const { return VisualPiece->VisualBoard(); }
-inline Piece& VisualComponent::Piece() const { return VisualPiece->Piece(); }
+inline VisualBoard& VisualComponent::VisualBoard() const {
+  return VisualPiece->VisualBoard();
+}
+inline Piece& VisualComponent::Piece() const {
+  return VisualPiece->Piece();
+}
 
 template <class T>
 void VisualBusyState<T>::OnInitialized() {
@@ -161,7 +165,8 @@ class IVisualBoardPool {
  public:
   virtual ~IVisualBoardPool() = default;
   // The effect's first step runs inside; a short one may be over, and back in the pool, when this returns.
-  virtual BoardEffect* SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer, EffectParameters parameters = {}) = 0;
+  virtual BoardEffect* SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer,
+                                           EffectParameters parameters = {}) = 0;
   virtual void Remove(BoardEffect* instance) = 0;
   virtual void Destroy(BoardEffect* instance) = 0;
   virtual std::size_t ActiveInstancesCount() const = 0;
@@ -170,7 +175,8 @@ class IVisualBoardPool {
 class VisualBoardPool final : public IVisualBoardPool {
  public:
   explicit VisualBoardPool(Place* effectsParent) : effectsParent_(effectsParent) {}
-  BoardEffect* SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer, EffectParameters parameters) override;
+  BoardEffect* SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer,
+                                   EffectParameters parameters) override;
   void Remove(BoardEffect* instance) override;
   void Destroy(BoardEffect* instance) override;
   std::size_t ActiveInstancesCount() const override { return active_.size(); }
@@ -201,11 +207,14 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
  public:
   VisualBoard();
   ~VisualBoard() override;
-  void fields(engine::Fields& f) override { f("settings", settings_), f("swapSettings", swapSettings_), f("boardRoot", boardRoot_); }
+  void fields(engine::Fields& f) override {
+    f("settings", settings_), f("swapSettings", swapSettings_), f("boardRoot", boardRoot_);
+  }
   void fixedStep() override;
   void frame() override;
 
-  void Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera, std::shared_ptr<const LevelData> levelData);
+  void Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera,
+                  std::shared_ptr<const LevelData> levelData);
   void SetGameBoard(GameBoard& newGameBoard);
   Step LoadAssets();
   Step UnloadAssets();
@@ -224,7 +233,8 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   Vec2 GetBoardCenter() { return GetBoardRect().center(); }
   // Smaller is nearer: each layer has a band two units deep, lower rows stand in front.
   float GetDepth(Vec3 position, std::int32_t boardLayer) const {
-    return GetLayerDepth(boardLayer) + position.y * verticalDepthSortIncrement_ + position.x * horizontalDepthSortIncrement_;
+    return GetLayerDepth(boardLayer) + position.y * verticalDepthSortIncrement_ +
+           position.x * horizontalDepthSortIncrement_;
   }
   static float GetLayerDepth(std::int32_t layer) { return -static_cast<float>(layer - 1) * 2; }
 

@@ -99,7 +99,8 @@ class GridLayoutGroup final : public LayoutGroup {
   std::int32_t columnCount(std::size_t elements) const;
 };
 
-// Reads are right after any change; this also tells components at once of sizes that have changed, from here down.
+// Reads are right after any change; this also tells components at once of sizes that have changed, from here
+// down.
 void rebuildLayout(RectPlace& rect);
 
 }  // namespace engine

@@ -211,7 +211,9 @@ void Text::prepare() {
   bool resting = scale == seenScale_;
   seenScale_ = scale;
   characters();
-  float stretched = laidOutScale_ > 0 ? scale / laidOutScale_ : scale > 0 ? 2 : 1;  // it may grow out of nothing
+  float stretched = laidOutScale_ > 0 ? scale / laidOutScale_
+                    : scale > 0       ? 2
+                                      : 1;  // it may grow out of nothing
   if (edited_) return;
   if ((resting && std::abs(stretched - 1) > 0.004f) || stretched > 1.5f) layOut();
 }

@@ -34,7 +34,9 @@ std::vector<Part>& partsOf(int list) {
 }
 
 bool insert(std::vector<Part>& list, Part part) {
-  auto before = [](const Part& a, const Part& b) { return std::tie(a.order, a.name) < std::tie(b.order, b.name); };
+  auto before = [](const Part& a, const Part& b) {
+    return std::tie(a.order, a.name) < std::tie(b.order, b.name);
+  };
   list.insert(std::upper_bound(list.begin(), list.end(), part, before), part);
   return true;
 }
@@ -72,8 +74,12 @@ bool App::join(Phase phase, int order, const char* name, void (*part)()) {
 bool App::onLoad(LoadMoment moment, int order, const char* name, void (*hook)()) {
   return insert(partsOf(momentsFrom + static_cast<int>(moment)), {order, name, hook});
 }
-void App::runParts(Phase phase) { callAll(partsOf(static_cast<int>(phase))); }
-void App::runHooks(LoadMoment moment) { callAll(partsOf(momentsFrom + static_cast<int>(moment))); }
+void App::runParts(Phase phase) {
+  callAll(partsOf(static_cast<int>(phase)));
+}
+void App::runHooks(LoadMoment moment) {
+  callAll(partsOf(momentsFrom + static_cast<int>(moment)));
+}
 
 void App::post(std::function<void()> message) {
   std::lock_guard lock(messagesGuard);
@@ -83,7 +89,8 @@ void App::post(std::function<void()> message) {
 void App::start(Options options) {
   options_ = std::move(options);
   if (!options_.offscreen) {
-    window_ = Window::open(options_.width ? options_.width : 540, options_.height ? options_.height : 960, true);
+    window_ =
+        Window::open(options_.width ? options_.width : 540, options_.height ? options_.height : 960, true);
     if (!window_)
       throw InputOutputError("There is no display to open a window on. Without one, start with --offscreen.");
     window_->pixelSize(width_, height_);
@@ -91,7 +98,9 @@ void App::start(Options options) {
     width_ = options_.width ? options_.width : 1080;
     height_ = options_.height ? options_.height : 1920;
   }
-  std::uint64_t seed = options_.seed ? options_.seed : options_.offscreen ? 1 : static_cast<std::uint64_t>(environment_.utc().ticks);
+  std::uint64_t seed = options_.seed        ? options_.seed
+                       : options_.offscreen ? 1
+                                            : static_cast<std::uint64_t>(environment_.utc().ticks);
   environment_.random.seed(seed);
   environment_.fixedStep = nextFixedStep_ = 1.0f / 60;
   environment_.frameNumber = 0;
@@ -132,7 +141,9 @@ void App::dropOwnStorage() {
   if (!ownStorage_.empty()) std::filesystem::remove_all(std::exchange(ownStorage_, {}), none);
 }
 
-void App::resize(int width, int height) { width_ = width, height_ = height; }
+void App::resize(int width, int height) {
+  width_ = width, height_ = height;
+}
 
 void App::layOut() {
   runParts(Phase::Layout);
@@ -168,18 +179,31 @@ void App::frame(double elapsed) {
       int wide = 1, high = 1;
       SDL_GetWindowSize(static_cast<SDL_Window*>(window_->window), &wide, &high);
       float scale = static_cast<float>(width_) / static_cast<float>(std::max(1, wide));
-      auto at = [&](int x, int y) { return Vec2{static_cast<float>(x) * scale, static_cast<float>(height_) - static_cast<float>(y) * scale}; };
+      auto at = [&](int x, int y) {
+        return Vec2{static_cast<float>(x) * scale,
+                    static_cast<float>(height_) - static_cast<float>(y) * scale};
+      };
       switch (event.type) {
-        case SDL_QUIT: quit(); break;
+        case SDL_QUIT:
+          quit();
+          break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: {
-          int button = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
-          input::happen({event.type == SDL_MOUSEBUTTONDOWN ? K::Press : K::Release, at(event.button.x, event.button.y), button, {}});
+          int button = event.button.button == SDL_BUTTON_LEFT    ? 0
+                       : event.button.button == SDL_BUTTON_RIGHT ? 1
+                                                                 : 2;
+          input::happen({event.type == SDL_MOUSEBUTTONDOWN ? K::Press : K::Release,
+                         at(event.button.x, event.button.y),
+                         button,
+                         {}});
           break;
         }
-        case SDL_MOUSEMOTION: input::happen({K::Move, at(event.motion.x, event.motion.y), 0, {}}); break;
+        case SDL_MOUSEMOTION:
+          input::happen({K::Move, at(event.motion.x, event.motion.y), 0, {}});
+          break;
         case SDL_MOUSEWHEEL:
-          input::happen({K::Scroll, {static_cast<float>(event.wheel.x), static_cast<float>(event.wheel.y)}, 0, {}});
+          input::happen(
+              {K::Scroll, {static_cast<float>(event.wheel.x), static_cast<float>(event.wheel.y)}, 0, {}});
           break;
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
@@ -187,29 +211,47 @@ void App::frame(double elapsed) {
           if (SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE ||
               SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE)
             break;  // a touch pad: it moves the mouse
-          Vec2 p{event.tfinger.x * static_cast<float>(width_), (1 - event.tfinger.y) * static_cast<float>(height_)};
-          K kind = event.type == SDL_FINGERDOWN ? K::FingerDown : event.type == SDL_FINGERUP ? K::FingerUp : K::FingerMove;
+          Vec2 p{event.tfinger.x * static_cast<float>(width_),
+                 (1 - event.tfinger.y) * static_cast<float>(height_)};
+          K kind = event.type == SDL_FINGERDOWN ? K::FingerDown
+                   : event.type == SDL_FINGERUP ? K::FingerUp
+                                                : K::FingerMove;
           input::happen({kind, p, event.tfinger.fingerId, {}});
           break;
         }
         case SDL_KEYDOWN:
         case SDL_KEYUP:
           if (!event.key.repeat)
-            input::happen({event.type == SDL_KEYDOWN ? K::KeyDown : K::KeyUp, {}, 0, SDL_GetKeyName(event.key.keysym.sym)});
+            input::happen({event.type == SDL_KEYDOWN ? K::KeyDown : K::KeyUp,
+                           {},
+                           0,
+                           SDL_GetKeyName(event.key.keysym.sym)});
           break;
         case SDL_WINDOWEVENT:
           switch (event.window.event) {
-            case SDL_WINDOWEVENT_SIZE_CHANGED: window_->pixelSize(width_, height_); break;
+            case SDL_WINDOWEVENT_SIZE_CHANGED:
+              window_->pixelSize(width_, height_);
+              break;
             case SDL_WINDOWEVENT_MINIMIZED:
-            case SDL_WINDOWEVENT_HIDDEN: setPaused(true); break;
+            case SDL_WINDOWEVENT_HIDDEN:
+              setPaused(true);
+              break;
             case SDL_WINDOWEVENT_RESTORED:
-            case SDL_WINDOWEVENT_SHOWN: setPaused(false); break;
-            case SDL_WINDOWEVENT_FOCUS_GAINED: input::happen({K::Focus, {}, 1, {}}); break;
-            case SDL_WINDOWEVENT_FOCUS_LOST: input::happen({K::Focus, {}, 0, {}}); break;
-            default: break;
+            case SDL_WINDOWEVENT_SHOWN:
+              setPaused(false);
+              break;
+            case SDL_WINDOWEVENT_FOCUS_GAINED:
+              input::happen({K::Focus, {}, 1, {}});
+              break;
+            case SDL_WINDOWEVENT_FOCUS_LOST:
+              input::happen({K::Focus, {}, 0, {}});
+              break;
+            default:
+              break;
           }
           break;
-        default: break;
+        default:
+          break;
       }
     });
   }

@@ -31,15 +31,15 @@ class App {
  public:
   struct Options {
     bool offscreen = false;
-    int width = 0, height = 0;    // pixels; 0: 540 x 960 in a window, 1080 x 1920 without one
-    double seconds = 0;           // of game time, then quit; 0: until closed
-    std::string picture;          // written at the end
-    std::string scene;            // the start-up scene; empty: the project's
+    int width = 0, height = 0;  // pixels; 0: 540 x 960 in a window, 1080 x 1920 without one
+    double seconds = 0;         // of game time, then quit; 0: until closed
+    std::string picture;        // written at the end
+    std::string scene;          // the start-up scene; empty: the project's
     int level = 0;
-    std::uint64_t seed = 0;       // 0: from the clock, or 1 without a window
-    std::string content;          // the folder with `resources` and `streaming`; empty: found by itself
-    std::string storage;          // where the player's data lie; empty: the user's folder for such data, or a new
-                                  // one without a window
+    std::uint64_t seed = 0;  // 0: from the clock, or 1 without a window
+    std::string content;     // the folder with `resources` and `streaming`; empty: found by itself
+    std::string storage;     // where the player's data lie; empty: the user's folder for such data, or a new
+                             // one without a window
   };
 
   static App& current();
@@ -102,8 +102,9 @@ class App {
 }  // namespace engine
 
 // FRAME_PART(Players, 10, advanceClips): calls a plain function in that phase of every frame.
-#define FRAME_PART(phase, order, function) \
-  [[maybe_unused]] static const bool function##Joined = ::engine::App::join(::engine::Phase::phase, order, #function, function);
-#define LOAD_HOOK(moment, order, function)         \
+#define FRAME_PART(phase, order, function)              \
+  [[maybe_unused]] static const bool function##Joined = \
+      ::engine::App::join(::engine::Phase::phase, order, #function, function);
+#define LOAD_HOOK(moment, order, function)              \
   [[maybe_unused]] static const bool function##Hooked = \
       ::engine::App::onLoad(::engine::LoadMoment::moment, order, #function, function);

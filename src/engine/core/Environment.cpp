@@ -13,7 +13,9 @@
 
 namespace engine {
 
-void Random::seed(std::uint64_t start) { state_ = start * 0x9E3779B97F4A7C15ull + 0xD1B54A32D192ED03ull; }
+void Random::seed(std::uint64_t start) {
+  state_ = start * 0x9E3779B97F4A7C15ull + 0xD1B54A32D192ED03ull;
+}
 
 std::uint64_t Random::next() {
   std::uint64_t z = (state_ += 0x9E3779B97F4A7C15ull);
@@ -22,7 +24,9 @@ std::uint64_t Random::next() {
   return z ^ (z >> 31);
 }
 
-float Random::value() { return static_cast<float>(next() >> 40) * 0x1p-24f; }
+float Random::value() {
+  return static_cast<float>(next() >> 40) * 0x1p-24f;
+}
 
 std::int32_t Random::range(std::int32_t from, std::int32_t to) {
   if (to <= from) return from;
@@ -57,7 +61,8 @@ bool systemZoneOffset(std::int64_t& ticks) {
 
 void writeToErrorOutput(LogType type, std::string_view text, std::string_view tag) {
   static constexpr const char* names[] = {"error: ", "assertion: ", "warning: ", "", "exception: "};
-  std::string line = fmt::format("{}{}{}{}\n", names[static_cast<int>(type)], tag, tag.empty() ? "" : ": ", text);
+  std::string line =
+      fmt::format("{}{}{}{}\n", names[static_cast<int>(type)], tag, tag.empty() ? "" : ": ", text);
   std::fwrite(line.data(), 1, line.size(), stderr);
 }
 
@@ -71,8 +76,12 @@ Environment& Environment::current() {
   return fallback;
 }
 
-Environment::Use::Use(Environment& environment) : before_(currentEnvironment) { currentEnvironment = &environment; }
-Environment::Use::~Use() { currentEnvironment = before_; }
+Environment::Use::Use(Environment& environment) : before_(currentEnvironment) {
+  currentEnvironment = &environment;
+}
+Environment::Use::~Use() {
+  currentEnvironment = before_;
+}
 
 void log(LogType type, std::string_view text, std::string_view tag) {
   Environment& e = environment();

@@ -19,9 +19,9 @@ class Random {
  public:
   explicit Random(std::uint64_t start = 1) { seed(start); }
   void seed(std::uint64_t start);
-  float value();                                                        // in [0, 1)
-  std::int32_t range(std::int32_t from, std::int32_t to);               // in [from, to); from when to <= from
-  float range(float from, float to);                                    // in [from, to)
+  float value();                                           // in [0, 1)
+  std::int32_t range(std::int32_t from, std::int32_t to);  // in [from, to); from when to <= from
+  float range(float from, float to);                       // in [from, to)
 
  private:
   std::uint64_t next();
@@ -52,7 +52,7 @@ struct Environment {
   double real = 0;        // since the start of the process, also while paused
   Random random;
 
-  std::function<DateTime()> utc;                       // replaceable in tests
+  std::function<DateTime()> utc;                        // replaceable in tests
   std::function<bool(std::int64_t& ticks)> zoneOffset;  // false when the system does not tell
   // Receives every log line: (type, text, tag). The default writes to standard error.
   std::function<void(LogType, std::string_view, std::string_view)> log;
@@ -73,13 +73,21 @@ struct Environment {
   };
 };
 
-inline Environment& environment() { return Environment::current(); }
+inline Environment& environment() {
+  return Environment::current();
+}
 
 // `tag` groups lines of one origin.
 void log(LogType type, std::string_view text, std::string_view tag = {});
-inline void logInfo(std::string_view text) { log(LogType::Plain, text); }
-inline void logWarning(std::string_view text) { log(LogType::Warning, text); }
-inline void logError(std::string_view text) { log(LogType::Error, text); }
+inline void logInfo(std::string_view text) {
+  log(LogType::Plain, text);
+}
+inline void logWarning(std::string_view text) {
+  log(LogType::Warning, text);
+}
+inline void logError(std::string_view text) {
+  log(LogType::Error, text);
+}
 // Logs the exception being handled as type "exception", with its kind and its inner errors.
 void logCurrentException(std::string_view where);
 // Text of an exception: kind, message, and the same of its inner errors.

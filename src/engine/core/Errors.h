@@ -18,11 +18,13 @@ class Error : public std::runtime_error {
   std::exception_ptr inner_;
 };
 
-#define ENGINE_ERROR_KIND(Name)                                   \
-  class Name : public Error {                                     \
-   public:                                                        \
-    using Error::Error;                                           \
-    const char* kindName() const override { return #Name; }       \
+#define ENGINE_ERROR_KIND(Name)             \
+  class Name : public Error {               \
+   public:                                  \
+    using Error::Error;                     \
+    const char* kindName() const override { \
+      return #Name;                         \
+    }                                       \
   };
 
 ENGINE_ERROR_KIND(NullReferenceError)

@@ -23,8 +23,10 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
   SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
   auto w = std::make_unique<Window>();
-  std::uint32_t flags = SDL_WINDOW_OPENGL | (visible ? SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI : SDL_WINDOW_HIDDEN);
-  SDL_Window* window = SDL_CreateWindow("Dunmere", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+  std::uint32_t flags =
+      SDL_WINDOW_OPENGL | (visible ? SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI : SDL_WINDOW_HIDDEN);
+  SDL_Window* window =
+      SDL_CreateWindow("Dunmere", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
   w->window = window;
   w->context = window ? SDL_GL_CreateContext(window) : nullptr;
   if (!w->context) return nullptr;
@@ -41,7 +43,9 @@ App::Window::~Window() {
 void App::Window::pixelSize(int& width, int& height) const {
   SDL_GL_GetDrawableSize(static_cast<SDL_Window*>(window), &width, &height);
 }
-void App::Window::show() { SDL_GL_SwapWindow(static_cast<SDL_Window*>(window)); }
+void App::Window::show() {
+  SDL_GL_SwapWindow(static_cast<SDL_Window*>(window));
+}
 void App::Window::pump(const std::function<void(const SDL_Event&)>& handle) {
   SDL_Event e;
   while (SDL_PollEvent(&e)) handle(e);

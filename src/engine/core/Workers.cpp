@@ -88,6 +88,8 @@ std::shared_ptr<Item> run(std::function<void()> work) {
   return item;
 }
 
-void waitForNew() { pool().waitForNew(); }
+void waitForNew() {
+  pool().waitForNew();
+}
 
 }  // namespace engine::workers

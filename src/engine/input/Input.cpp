@@ -33,7 +33,8 @@ struct State {
   std::vector<Finger> fingers;
   std::vector<Touch> touches;
   std::map<std::string, Button, std::less<>> keys;
-  bool multiTouch = false, mouse = false, mouseTouches = false, focused = true, anything = false, inStep = false;
+  bool multiTouch = false, mouse = false, mouseTouches = false, focused = true, anything = false,
+       inStep = false;
   std::vector<Happening> waiting;
 
   template <class F>
@@ -67,8 +68,9 @@ void apply(const Happening& h) {
   using K = Happening::Kind;
   State& s = state;
   auto finger = [&] {
-    return std::find_if(s.fingers.begin(), s.fingers.end(),
-                        [&](const Finger& f) { return f.device == h.which && f.touch.phase != Touch::Phase::Ended; });
+    return std::find_if(s.fingers.begin(), s.fingers.end(), [&](const Finger& f) {
+      return f.device == h.which && f.touch.phase != Touch::Phase::Ended;
+    });
   };
   switch (h.kind) {
     case K::Press:
@@ -95,7 +97,8 @@ void apply(const Happening& h) {
     case K::FingerDown: {
       if (!s.multiTouch && !s.fingers.empty()) break;
       Finger f{{}, h.which, h.position};
-      while (std::any_of(s.fingers.begin(), s.fingers.end(), [&](const Finger& o) { return o.touch.id == f.touch.id; }))
+      while (std::any_of(s.fingers.begin(), s.fingers.end(),
+                         [&](const Finger& o) { return o.touch.id == f.touch.id; }))
         ++f.touch.id;
       f.touch.position = h.position;
       if (s.fingers.empty()) {
@@ -118,12 +121,16 @@ void apply(const Happening& h) {
       }
       break;
     }
-    case K::Scroll: s.scroll += h.position; break;
+    case K::Scroll:
+      s.scroll += h.position;
+      break;
     case K::KeyDown:
       press(s.keys[h.key]);
       s.anything = true;
       break;
-    case K::KeyUp: release(s.keys[h.key]); break;
+    case K::KeyUp:
+      release(s.keys[h.key]);
+      break;
     case K::Focus:
       s.focused = h.which != 0;
       if (!s.focused) releaseAll();
@@ -131,16 +138,17 @@ void apply(const Happening& h) {
   }
 }
 
-// A press and its release in one frame would cancel out: the release waits for the next. So does the finger that
-// follows another at once where only one counts.
+// A press and its release in one frame would cancel out: the release waits for the next. So does the finger
+// that follows another at once where only one counts.
 bool mustWait(const Happening& h) {
   using K = Happening::Kind;
   if (h.kind == K::FingerDown)
     return !state.multiTouch && !state.fingers.empty() && state.fingers[0].touch.phase == Touch::Phase::Ended;
   if (h.kind == K::Release && h.which >= 0 && h.which <= 2) return state.buttons[h.which].down.frame;
   if (h.kind == K::FingerUp)
-    return std::any_of(state.fingers.begin(), state.fingers.end(),
-                       [&](const Finger& f) { return f.device == h.which && f.touch.phase == Touch::Phase::Began; });
+    return std::any_of(state.fingers.begin(), state.fingers.end(), [&](const Finger& f) {
+      return f.device == h.which && f.touch.phase == Touch::Phase::Began;
+    });
   if (h.kind == K::KeyUp) {
     auto key = state.keys.find(h.key);
     return key != state.keys.end() && key->second.down.frame;
@@ -174,13 +182,19 @@ void stepInput() {
 }
 FRAME_PART(FixedStep, 0, stepInput)
 
-void leaveStep() { state.inStep = false; }
+void leaveStep() {
+  state.inStep = false;
+}
 FRAME_PART(Frame, 0, leaveStep)
 
-void resetInput() { reset(); }
+void resetInput() {
+  reset();
+}
 LOAD_HOOK(Reset, 0, resetInput)
 
-bool seen(const Latch& l) { return state.inStep ? l.step : l.frame; }
+bool seen(const Latch& l) {
+  return state.inStep ? l.step : l.frame;
+}
 const Button* key(std::string_view name) {
   auto found = state.keys.find(name);
   return found == state.keys.end() ? nullptr : &found->second;
@@ -188,27 +202,58 @@ const Button* key(std::string_view name) {
 
 }  // namespace
 
-Vec2 pointer() { return state.pointer; }
-bool primaryHeld() { return state.primary.held; }
-bool primaryWentDown() { return seen(state.primary.down); }
-bool primaryWentUp() { return seen(state.primary.up); }
+Vec2 pointer() {
+  return state.pointer;
+}
+bool primaryHeld() {
+  return state.primary.held;
+}
+bool primaryWentDown() {
+  return seen(state.primary.down);
+}
+bool primaryWentUp() {
+  return seen(state.primary.up);
+}
 
-const std::vector<Touch>& touches() { return state.touches; }
-bool multiTouch() { return state.multiTouch; }
-void setMultiTouch(bool allowed) { state.multiTouch = allowed; }
-void setMouseTouches(bool on) { state.mouseTouches = on; }
+const std::vector<Touch>& touches() {
+  return state.touches;
+}
+bool multiTouch() {
+  return state.multiTouch;
+}
+void setMultiTouch(bool allowed) {
+  state.multiTouch = allowed;
+}
+void setMouseTouches(bool on) {
+  state.mouseTouches = on;
+}
 
-bool buttonHeld(int b) { return b >= 0 && b < 3 && state.buttons[b].held; }
-bool buttonWentDown(int b) { return b >= 0 && b < 3 && seen(state.buttons[b].down); }
-bool buttonWentUp(int b) { return b >= 0 && b < 3 && seen(state.buttons[b].up); }
-Vec2 scroll() { return state.scroll; }
-bool mousePresent() { return state.mouse; }
+bool buttonHeld(int b) {
+  return b >= 0 && b < 3 && state.buttons[b].held;
+}
+bool buttonWentDown(int b) {
+  return b >= 0 && b < 3 && seen(state.buttons[b].down);
+}
+bool buttonWentUp(int b) {
+  return b >= 0 && b < 3 && seen(state.buttons[b].up);
+}
+Vec2 scroll() {
+  return state.scroll;
+}
+bool mousePresent() {
+  return state.mouse;
+}
 
-bool keyHeld(std::string_view name) { return key(name) && key(name)->held; }
-bool keyWentDown(std::string_view name) { return key(name) && seen(key(name)->down); }
+bool keyHeld(std::string_view name) {
+  return key(name) && key(name)->held;
+}
+bool keyWentDown(std::string_view name) {
+  return key(name) && seen(key(name)->down);
+}
 float axis(std::string_view name) {
   bool across = name == "Horizontal";
-  return static_cast<float>(keyHeld(across ? "Right" : "Up")) - static_cast<float>(keyHeld(across ? "Left" : "Down"));
+  return static_cast<float>(keyHeld(across ? "Right" : "Up")) -
+         static_cast<float>(keyHeld(across ? "Left" : "Down"));
 }
 bool namedWentDown(std::string_view name) {
   auto any = [](std::initializer_list<std::string_view> keys) {
@@ -218,11 +263,21 @@ bool namedWentDown(std::string_view name) {
   if (name == "Cancel") return any({"Escape", "AC Back"});
   return name == "Horizontal" ? any({"Left", "Right"}) : name == "Vertical" && any({"Down", "Up"});
 }
-bool anythingWentDown() { return state.anything; }
-bool anyPressOrSpace() { return !state.touches.empty() || buttonWentDown(0) || keyWentDown("Space"); }
-bool focused() { return state.focused; }
+bool anythingWentDown() {
+  return state.anything;
+}
+bool anyPressOrSpace() {
+  return !state.touches.empty() || buttonWentDown(0) || keyWentDown("Space");
+}
+bool focused() {
+  return state.focused;
+}
 
-void happen(Happening happening) { state.waiting.push_back(std::move(happening)); }
-void reset() { state = State{}; }
+void happen(Happening happening) {
+  state.waiting.push_back(std::move(happening));
+}
+void reset() {
+  state = State{};
+}
 
 }  // namespace engine::input

@@ -28,7 +28,7 @@ bool primaryWentUp();
 const std::vector<Touch>& touches();
 bool multiTouch();
 void setMultiTouch(bool allowed);  // off: only the first touch is reported
-void setMouseTouches(bool on);        // the left button counts as a finger as well
+void setMouseTouches(bool on);     // the left button counts as a finger as well
 
 bool buttonHeld(int button);  // 0 left, 1 right, 2 middle
 bool buttonWentDown(int button);
@@ -49,7 +49,18 @@ bool focused();
 // --- where it comes from: the window, or a test ---------------------------------------------------------
 // Takes effect in the next frame.
 struct Happening {
-  enum class Kind : std::int8_t { Press, Move, Release, FingerDown, FingerMove, FingerUp, Scroll, KeyDown, KeyUp, Focus };
+  enum class Kind : std::int8_t {
+    Press,
+    Move,
+    Release,
+    FingerDown,
+    FingerMove,
+    FingerUp,
+    Scroll,
+    KeyDown,
+    KeyUp,
+    Focus
+  };
   Kind kind;
   Vec2 position;
   std::int64_t which = 0;  // button, the device's finger id, focus

@@ -50,7 +50,9 @@ Curve Curve::linear(float time0, float value0, float time1, float value1) {
   return Curve({{time0, value0, slope, slope}, {time1, value1, slope, slope}});
 }
 
-Curve Curve::easeInOut() { return Curve({{0, 0, 0, 0}, {1, 1, 0, 0}}); }
+Curve Curve::easeInOut() {
+  return Curve({{0, 0, 0, 0}, {1, 1, 0, 0}});
+}
 
 float Curve::evaluate(float time) const {
   if (keys_.empty()) return 0;
@@ -63,7 +65,8 @@ float Curve::evaluate(float time) const {
   }
   if (!(time > start)) return keys_.front().value;
   if (time >= end) return keys_.back().value;
-  auto next = std::upper_bound(keys_.begin(), keys_.end(), time, [](float t, const Key& k) { return t < k.time; });
+  auto next =
+      std::upper_bound(keys_.begin(), keys_.end(), time, [](float t, const Key& k) { return t < k.time; });
   const Key &a = *(next - 1), &b = *next;
   float dt = b.time - a.time, t = (time - a.time) / dt, t2 = t * t, t3 = t2 * t;
   return (2 * t3 - 3 * t2 + 1) * a.value + (t3 - 2 * t2 + t) * dt * a.outSlope + (3 * t2 - 2 * t3) * b.value +
@@ -80,7 +83,9 @@ std::string Curve::text() const {
   return text;
 }
 
-Value toValue(const Curve& c) { return c.text(); }
+Value toValue(const Curve& c) {
+  return c.text();
+}
 
 bool fromValue(const Value& v, Curve& to) {
   if (v.isNumber()) {

@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cfloat>
+#include <charconv>
 
 #include "engine/types/Value.h"
 
@@ -24,7 +24,8 @@ std::uint32_t hash(std::int32_t x, std::int32_t y) {
 
 float gradient(std::int32_t x, std::int32_t y, float dx, float dy) {
   static constexpr float d = 0.70710678f;
-  static constexpr float directions[8][2] = {{1, 0}, {d, d}, {0, 1}, {-d, d}, {-1, 0}, {-d, -d}, {0, -1}, {d, -d}};
+  static constexpr float directions[8][2] = {{1, 0},  {d, d},   {0, 1},  {-d, d},
+                                             {-1, 0}, {-d, -d}, {0, -1}, {d, -d}};
   const float* g = directions[hash(x, y) & 7];
   return g[0] * dx + g[1] * dy;
 }
@@ -33,7 +34,8 @@ float gradient(std::int32_t x, std::int32_t y, float dx, float dy) {
 
 float perlinNoise(float x, float y) {
   float fx = std::floor(x), fy = std::floor(y);
-  auto ix = static_cast<std::int32_t>(std::fmod(fx, 65536.0f)), iy = static_cast<std::int32_t>(std::fmod(fy, 65536.0f));
+  auto ix = static_cast<std::int32_t>(std::fmod(fx, 65536.0f)),
+       iy = static_cast<std::int32_t>(std::fmod(fy, 65536.0f));
   float dx = x - fx, dy = y - fy;
   auto fade = [](float t) { return t * t * t * (t * (t * 6 - 15) + 10); };
   float u = fade(dx), v = fade(dy);
@@ -64,7 +66,9 @@ Quat Quat::axis(float degrees, Vec3 axis) {
   return {axis.x * s, axis.y * s, axis.z * s, std::cos(half)};
 }
 
-Quat Quat::euler(Vec3 d) { return axis(d.y, {0, 1, 0}) * axis(d.x, {1, 0, 0}) * axis(d.z, {0, 0, 1}); }
+Quat Quat::euler(Vec3 d) {
+  return axis(d.y, {0, 1, 0}) * axis(d.x, {1, 0, 0}) * axis(d.z, {0, 0, 1});
+}
 
 Vec3 Quat::toEuler() const {
   // The rotation's matrix is Ry · Rx · Rz.
@@ -113,13 +117,16 @@ Quat slerpUnclamped(Quat a, Quat b, float t) {
   float l = std::sqrt(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w);
   return l > 0 ? Quat{q.x / l, q.y / l, q.z / l, q.w / l} : Quat{};
 }
-Quat slerp(Quat a, Quat b, float t) { return slerpUnclamped(a, b, clamp01(t)); }
+Quat slerp(Quat a, Quat b, float t) {
+  return slerpUnclamped(a, b, clamp01(t));
+}
 
 Mat4 operator*(const Mat4& a, const Mat4& b) {
   Mat4 r;
   for (int c = 0; c < 4; ++c)
     for (int i = 0; i < 4; ++i)
-      r.m[c][i] = a.m[0][i] * b.m[c][0] + a.m[1][i] * b.m[c][1] + a.m[2][i] * b.m[c][2] + a.m[3][i] * b.m[c][3];
+      r.m[c][i] =
+          a.m[0][i] * b.m[c][0] + a.m[1][i] * b.m[c][1] + a.m[2][i] * b.m[c][2] + a.m[3][i] * b.m[c][3];
   return r;
 }
 
@@ -174,7 +181,9 @@ Vec3 Mat4::direction(Vec3 d) const {
   return {m[0][0] * d.x + m[1][0] * d.y + m[2][0] * d.z, m[0][1] * d.x + m[1][1] * d.y + m[2][1] * d.z,
           m[0][2] * d.x + m[1][2] * d.y + m[2][2] * d.z};
 }
-Vec3 Mat4::point(Vec3 p) const { return direction(p) + Vec3{m[3][0], m[3][1], m[3][2]}; }
+Vec3 Mat4::point(Vec3 p) const {
+  return direction(p) + Vec3{m[3][0], m[3][1], m[3][2]};
+}
 Vec3 Mat4::projected(Vec3 p) const {
   float w = m[0][3] * p.x + m[1][3] * p.y + m[2][3] * p.z + m[3][3];
   return w == 0 ? point(p) : point(p) / w;
@@ -206,11 +215,21 @@ bool readNumbers(const Value& v, float* const* targets, std::size_t least, std::
 
 }  // namespace
 
-Value toValue(const Vec2& v) { return listOf({v.x, v.y}); }
-Value toValue(const Vec3& v) { return listOf({v.x, v.y, v.z}); }
-Value toValue(const Vec4& v) { return listOf({v.x, v.y, v.z, v.w}); }
-Value toValue(const Rect& v) { return listOf({v.x, v.y, v.width, v.height}); }
-Value toValue(const Quat& q) { return listOf({q.x, q.y, q.z, q.w}); }
+Value toValue(const Vec2& v) {
+  return listOf({v.x, v.y});
+}
+Value toValue(const Vec3& v) {
+  return listOf({v.x, v.y, v.z});
+}
+Value toValue(const Vec4& v) {
+  return listOf({v.x, v.y, v.z, v.w});
+}
+Value toValue(const Rect& v) {
+  return listOf({v.x, v.y, v.width, v.height});
+}
+Value toValue(const Quat& q) {
+  return listOf({q.x, q.y, q.z, q.w});
+}
 Value toValue(const Color& c) {
   std::uint32_t b = toBytes(c);
   return fmt::format("{:02X}{:02X}{:02X}{:02X}", b & 255, b >> 8 & 255, b >> 16 & 255, b >> 24);

@@ -9,11 +9,21 @@ namespace engine {
 class Value;
 
 inline constexpr float pi = 3.14159265358979f;
-inline float radians(float degrees) { return degrees * (pi / 180.0f); }
-inline float clamp(float v, float low, float high) { return v < low ? low : v > high ? high : v; }
-inline float clamp01(float v) { return clamp(v, 0, 1); }
-inline float lerp(float a, float b, float t) { return a + (b - a) * clamp01(t); }
-inline float lerpUnclamped(float a, float b, float t) { return a + (b - a) * t; }
+inline float radians(float degrees) {
+  return degrees * (pi / 180.0f);
+}
+inline float clamp(float v, float low, float high) {
+  return v < low ? low : v > high ? high : v;
+}
+inline float clamp01(float v) {
+  return clamp(v, 0, 1);
+}
+inline float lerp(float a, float b, float t) {
+  return a + (b - a) * clamp01(t);
+}
+inline float lerpUnclamped(float a, float b, float t) {
+  return a + (b - a) * t;
+}
 bool aboutEqual(float a, float b);
 float perlinNoise(float x, float y);  // in [0, 1]
 
@@ -32,30 +42,76 @@ struct Vec4 {
   float x = 0, y = 0, z = 0, w = 0;
 };
 
-inline Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }
-inline Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.y - b.y}; }
-inline Vec2 operator-(Vec2 a) { return {-a.x, -a.y}; }
-inline Vec2 operator*(Vec2 a, float f) { return {a.x * f, a.y * f}; }
-inline Vec2 operator*(float f, Vec2 a) { return a * f; }
-inline Vec2 operator*(Vec2 a, Vec2 b) { return {a.x * b.x, a.y * b.y}; }
-inline Vec2 operator/(Vec2 a, float f) { return {a.x / f, a.y / f}; }
-inline Vec2& operator+=(Vec2& a, Vec2 b) { return a = a + b; }
-inline Vec2& operator-=(Vec2& a, Vec2 b) { return a = a - b; }
-inline Vec2& operator*=(Vec2& a, float f) { return a = a * f; }
-inline Vec3 operator+(Vec3 a, Vec3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-inline Vec3 operator-(Vec3 a, Vec3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-inline Vec3 operator-(Vec3 a) { return {-a.x, -a.y, -a.z}; }
-inline Vec3 operator*(Vec3 a, float f) { return {a.x * f, a.y * f, a.z * f}; }
-inline Vec3 operator*(float f, Vec3 a) { return a * f; }
-inline Vec3 operator*(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-inline Vec3 operator/(Vec3 a, float f) { return {a.x / f, a.y / f, a.z / f}; }
-inline Vec3& operator+=(Vec3& a, Vec3 b) { return a = a + b; }
-inline Vec3& operator-=(Vec3& a, Vec3 b) { return a = a - b; }
-inline Vec3& operator*=(Vec3& a, float f) { return a = a * f; }
+inline Vec2 operator+(Vec2 a, Vec2 b) {
+  return {a.x + b.x, a.y + b.y};
+}
+inline Vec2 operator-(Vec2 a, Vec2 b) {
+  return {a.x - b.x, a.y - b.y};
+}
+inline Vec2 operator-(Vec2 a) {
+  return {-a.x, -a.y};
+}
+inline Vec2 operator*(Vec2 a, float f) {
+  return {a.x * f, a.y * f};
+}
+inline Vec2 operator*(float f, Vec2 a) {
+  return a * f;
+}
+inline Vec2 operator*(Vec2 a, Vec2 b) {
+  return {a.x * b.x, a.y * b.y};
+}
+inline Vec2 operator/(Vec2 a, float f) {
+  return {a.x / f, a.y / f};
+}
+inline Vec2& operator+=(Vec2& a, Vec2 b) {
+  return a = a + b;
+}
+inline Vec2& operator-=(Vec2& a, Vec2 b) {
+  return a = a - b;
+}
+inline Vec2& operator*=(Vec2& a, float f) {
+  return a = a * f;
+}
+inline Vec3 operator+(Vec3 a, Vec3 b) {
+  return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline Vec3 operator-(Vec3 a, Vec3 b) {
+  return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline Vec3 operator-(Vec3 a) {
+  return {-a.x, -a.y, -a.z};
+}
+inline Vec3 operator*(Vec3 a, float f) {
+  return {a.x * f, a.y * f, a.z * f};
+}
+inline Vec3 operator*(float f, Vec3 a) {
+  return a * f;
+}
+inline Vec3 operator*(Vec3 a, Vec3 b) {
+  return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+inline Vec3 operator/(Vec3 a, float f) {
+  return {a.x / f, a.y / f, a.z / f};
+}
+inline Vec3& operator+=(Vec3& a, Vec3 b) {
+  return a = a + b;
+}
+inline Vec3& operator-=(Vec3& a, Vec3 b) {
+  return a = a - b;
+}
+inline Vec3& operator*=(Vec3& a, float f) {
+  return a = a * f;
+}
 
-inline float dot(Vec2 a, Vec2 b) { return a.x * b.x + a.y * b.y; }
-inline float dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-inline Vec3 cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
+inline float dot(Vec2 a, Vec2 b) {
+  return a.x * b.x + a.y * b.y;
+}
+inline float dot(Vec3 a, Vec3 b) {
+  return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline Vec3 cross(Vec3 a, Vec3 b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
 template <class V>
 float length(V v) {
   return std::sqrt(dot(v, v));
@@ -73,18 +129,28 @@ template <class V>
 V lerpUnclamped(V a, V b, float t) {
   return a + (b - a) * t;
 }
-inline float distance(Vec2 a, Vec2 b) { return length(a - b); }
-inline float distance(Vec3 a, Vec3 b) { return length(a - b); }
+inline float distance(Vec2 a, Vec2 b) {
+  return length(a - b);
+}
+inline float distance(Vec3 a, Vec3 b) {
+  return length(a - b);
+}
 // Vectors are equal when they are about equal.
-inline bool operator==(Vec2 a, Vec2 b) { return dot(a - b, a - b) < 9.99999944e-11f; }
-inline bool operator==(Vec3 a, Vec3 b) { return dot(a - b, a - b) < 9.99999944e-11f; }
+inline bool operator==(Vec2 a, Vec2 b) {
+  return dot(a - b, a - b) < 9.99999944e-11f;
+}
+inline bool operator==(Vec3 a, Vec3 b) {
+  return dot(a - b, a - b) < 9.99999944e-11f;
+}
 
 struct Color {
   float r = 1, g = 1, b = 1, a = 1;
   Color withAlpha(float alpha) const { return {r, g, b, alpha}; }
   friend bool operator==(const Color&, const Color&) = default;
 };
-inline Color operator*(Color a, Color b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
+inline Color operator*(Color a, Color b) {
+  return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a};
+}
 inline Color lerp(Color a, Color b, float t) {
   t = clamp01(t);
   return {a.r + (b.r - a.r) * t, a.g + (b.g - a.g) * t, a.b + (b.b - a.b) * t, a.a + (b.a - a.a) * t};

@@ -27,8 +27,8 @@ Drawing::Counts Drawing::last;
 
 namespace {
 
-// In the order in which they were shown. Those that left leave gaps until the next picture, or until there are
-// many: without a screen there may never be one.
+// In the order in which they were shown. Those that left leave gaps until the next picture, or until there
+// are many: without a screen there may never be one.
 struct Drawables {
   std::vector<Drawable*> all;
   std::size_t gaps = 0;

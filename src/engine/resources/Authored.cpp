@@ -60,10 +60,13 @@ void resolve(const Pending& p, Context& context) {
     target = resources::load<Object>(path);
   } else {
     Place* own = p.own->place();
-    Place* found = path == "." ? own : path.starts_with("./") ? own->find(path.substr(2)) : own->root()->find(path);
+    Place* found = path == "."              ? own
+                   : path.starts_with("./") ? own->find(path.substr(2))
+                                            : own->root()->find(path);
     for (std::size_t i = 0; !found && i < context.roots.size(); ++i) {
       std::size_t slash = std::min(path.find('/'), path.size());
-      if (context.roots[i]->name() == path.substr(0, slash)) found = context.roots[i]->place()->find(path.substr(slash));
+      if (context.roots[i]->name() == path.substr(0, slash))
+        found = context.roots[i]->place()->find(path.substr(slash));
     }
     target = found ? found->object() : nullptr;
   }
@@ -96,7 +99,8 @@ class Reader final : public Fields {
     for (const auto& [key, value] : *table) {
       auto is = [&key = key](std::string_view k) { return k == key; };
       if (std::none_of(known_.begin(), known_.end(), is) && std::none_of(ignored.begin(), ignored.end(), is))
-        logWarning(fmt::format("{}: {}{}there is no field \"{}\"", context_.file, where_, where_.empty() ? "" : ": ", key));
+        logWarning(fmt::format("{}: {}{}there is no field \"{}\"", context_.file, where_,
+                               where_.empty() ? "" : ": ", key));
     }
   }
 
@@ -143,7 +147,9 @@ bool readEnum(const EnumNames& names, const Value& from, std::int64_t& to) {
 }
 
 void set(void* value, const ValueType& type, const Value& from, Context& context, const std::string& where) {
-  auto wrong = [&] { context.complain(where, fmt::format("{} can't be read as {}", writeJson(from), typeName(*type.info))); };
+  auto wrong = [&] {
+    context.complain(where, fmt::format("{} can't be read as {}", writeJson(from), typeName(*type.info)));
+  };
   double n = 0;
   switch (type.kind) {
     case Kind::Bool:
@@ -187,7 +193,9 @@ void set(void* value, const ValueType& type, const Value& from, Context& context
     case Kind::Custom:
       if (!type.fromValue(from, value)) return wrong();
       break;
-    case Kind::Free: *static_cast<Value*>(value) = from; break;
+    case Kind::Free:
+      *static_cast<Value*>(value) = from;
+      break;
     case Kind::Record:
       if (!from.isTable() && !from.isList()) return wrong();
       readRecord(value, type.fields, from, context, where);
@@ -208,7 +216,8 @@ void set(void* value, const ValueType& type, const Value& from, Context& context
       const Table* table = from.asTable();
       if (!table) return wrong();
       type.clear(value);
-      for (const auto& [key, v] : *table) set(type.add(value, key), type.element(), v, context, where + "." + key);
+      for (const auto& [key, v] : *table)
+        set(type.add(value, key), type.element(), v, context, where + "." + key);
       break;
     }
     case Kind::Optional:
@@ -220,7 +229,9 @@ void set(void* value, const ValueType& type, const Value& from, Context& context
       const Value& name = from["type"];
       const TypeEntry* entry = name.asText() ? types::find(*name.asText()) : types::find(*type.declared());
       std::shared_ptr<void> made = entry ? types::createShared(*entry, *type.declared()) : nullptr;
-      if (!made || !entry->record) return context.complain(where, fmt::format("there is no {} \"{}\"", typeName(*type.declared()), name.text("?")));
+      if (!made || !entry->record)
+        return context.complain(
+            where, fmt::format("there is no {} \"{}\"", typeName(*type.declared()), name.text("?")));
       type.take(value, made);
       const std::type_info* runtime = nullptr;
       readRecord(type.get(value, runtime), entry->record().fields, from, context, where, {"type"});
@@ -278,7 +289,8 @@ void readPlace(Object* object, const Value& tree, Context& context) {
   rect->setPivot(vector(at["pivot"], rect->pivot(), context, "rect.pivot"));
   if (const List* insets = at["fill"].asList()) {  // left, bottom, right, top
     float inset[4] = {};
-    for (std::size_t i = 0; i < insets->size() && i < 4; ++i) inset[i] = static_cast<float>((*insets)[i].number());
+    for (std::size_t i = 0; i < insets->size() && i < 4; ++i)
+      inset[i] = static_cast<float>((*insets)[i].number());
     rect->stretch(inset[0], inset[1], inset[2], inset[3]);
   } else {
     Vec2 min = vector(at["min"], rect->anchorMin(), context, "rect.min");
@@ -360,7 +372,8 @@ void readObject(Object* object, const Value& tree, Context& context) {
     }
   if (const Table* table = tree.asTable())
     for (const auto& [key, value] : *table) {
-      static constexpr std::string_view known[] = {"name", "active", "layer", "place", "rect", "components", "children", "template"};
+      static constexpr std::string_view known[] = {"name", "active",     "layer",    "place",
+                                                   "rect", "components", "children", "template"};
       if (std::find(std::begin(known), std::end(known), key) == std::end(known))
         logWarning(fmt::format("{}: {}: there is no field \"{}\"", context.file, object->path(), key));
     }
@@ -384,7 +397,8 @@ void read(void* record, void (*fields)(void*, Fields&), const Value& from, const
 void write(void* value, const ValueType& type, const Value& from, const std::string& where) {
   Context context{where, {}, {}, nullptr};
   set(value, type, from, context, "");
-  for (const Pending& p : context.pending) context.complain("", fmt::format("\"{}\" can't be looked up here", p.text));
+  for (const Pending& p : context.pending)
+    context.complain("", fmt::format("\"{}\" can't be looked up here", p.text));
 }
 
 std::vector<Object*> readScene(const List& trees, const std::string& file) {
@@ -400,6 +414,8 @@ std::vector<Object*> readScene(const List& trees, const std::string& file) {
   return context.roots;
 }
 
-Object* readTemplate(const Value& tree, const std::string& file) { return readScene({tree}, file)[0]; }
+Object* readTemplate(const Value& tree, const std::string& file) {
+  return readScene({tree}, file)[0];
+}
 
 }  // namespace engine::authored

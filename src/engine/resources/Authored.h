@@ -18,7 +18,8 @@ namespace engine::authored {
 void read(void* record, void (*fields)(void*, Fields&), const Value& from, const std::string& file,
           std::initializer_list<std::string_view> ignored = {});
 template <class T>
-void read(T& record, const Value& from, const std::string& file, std::initializer_list<std::string_view> ignored = {}) {
+void read(T& record, const Value& from, const std::string& file,
+          std::initializer_list<std::string_view> ignored = {}) {
   read(&record, [](void* r, Fields& f) { static_cast<T*>(r)->fields(f); }, from, file, ignored);
 }
 

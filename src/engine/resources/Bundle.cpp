@@ -22,7 +22,8 @@ std::string lower(std::string_view text) {
 
 // A path that leads out of its bundle is refused: bundles come from outside.
 bool staysInside(std::string_view path) {
-  if (path.empty() || path[0] == '/' || path.find('\\') != path.npos || path.find('\0') != path.npos) return false;
+  if (path.empty() || path[0] == '/' || path.find('\\') != path.npos || path.find('\0') != path.npos)
+    return false;
   for (std::size_t at = 0; at <= path.size();) {
     std::size_t end = std::min(path.find('/', at), path.size());
     if (path.substr(at, end - at) == "..") return false;
@@ -53,7 +54,8 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
       for (const Value& a : *assets) {
         Entry e{a["name"].text(), a["path"].text(), {}, false};
         if (e.name.empty() || !staysInside(e.path))
-          throw FormatError(fmt::format("{}: \"{}\" at \"{}\" is no asset of a bundle", listFile, e.name, e.path));
+          throw FormatError(
+              fmt::format("{}: \"{}\" at \"{}\" is no asset of a bundle", listFile, e.name, e.path));
         bundle->entries_.push_back(std::move(e));
       }
     if (const List* scenes = list["scenes"].asList())
@@ -122,7 +124,8 @@ namespace {
 
 std::uint32_t number(const std::string& bytes, std::size_t at, int size) {
   std::uint32_t n = 0;
-  for (int i = 0; i < size; ++i) n |= static_cast<std::uint32_t>(static_cast<unsigned char>(bytes[at + i])) << (8 * i);
+  for (int i = 0; i < size; ++i)
+    n |= static_cast<std::uint32_t>(static_cast<unsigned char>(bytes[at + i])) << (8 * i);
   return n;
 }
 
@@ -145,8 +148,9 @@ ZipFile::ZipFile(std::string bytes, std::string file) : bytes_(std::move(bytes))
     std::size_t nameSize = number(bytes_, at + 28, 2);
     std::size_t next = at + entrySize + nameSize + number(bytes_, at + 30, 2) + number(bytes_, at + 32, 2);
     if (next > bytes_.size()) throw wrong();
-    entries_.push_back({bytes_.substr(at + entrySize, nameSize), number(bytes_, at + 10, 2), number(bytes_, at + 20, 4),
-                        number(bytes_, at + 24, 4), number(bytes_, at + 16, 4), number(bytes_, at + 42, 4)});
+    entries_.push_back({bytes_.substr(at + entrySize, nameSize), number(bytes_, at + 10, 2),
+                        number(bytes_, at + 20, 4), number(bytes_, at + 24, 4), number(bytes_, at + 16, 4),
+                        number(bytes_, at + 42, 4)});
     at = next;
   }
 }
@@ -185,7 +189,8 @@ std::string ZipFile::read(std::string_view name) const {
   } else {
     throw wrong();
   }
-  if (crc32(0, reinterpret_cast<const Bytef*>(result.data()), static_cast<uInt>(result.size())) != e->crc) throw wrong();
+  if (crc32(0, reinterpret_cast<const Bytef*>(result.data()), static_cast<uInt>(result.size())) != e->crc)
+    throw wrong();
   return result;
 }
 

@@ -11,9 +11,9 @@ namespace engine {
 
 class ZipFile;
 
-// A package of assets: a zip file with a "bundle.json" that lists them, or a folder with or without one. Two openings of one
-// bundle are two handles with objects of their own. Names are found short ("LevelDatabase") or as the lower-case
-// path with its ending, whatever the case.
+// A package of assets: a zip file with a "bundle.json" that lists them, or a folder with or without one. Two
+// openings of one bundle are two handles with objects of their own. Names are found short ("LevelDatabase")
+// or as the lower-case path with its ending, whatever the case.
 class Bundle {
  public:
   // Null when the file is absent, without a log line; null with one when it is broken.

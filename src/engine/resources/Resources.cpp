@@ -19,7 +19,9 @@
 
 namespace engine {
 
-void AssetBase::throwNone() { throw NullReferenceError("A resource that is not there was used"); }
+void AssetBase::throwNone() {
+  throw NullReferenceError("A resource that is not there was used");
+}
 
 namespace resources {
 namespace {
@@ -142,7 +144,9 @@ void open(const std::string& wanted) {
     auto& list = s.entries[name];
     auto e = std::make_unique<Entry>();
     e->file = at->path().string(), e->kind = kind;
-    list.insert(std::upper_bound(list.begin(), list.end(), e, [](auto& a, auto& b) { return a->file < b->file; }), std::move(e));
+    list.insert(
+        std::upper_bound(list.begin(), list.end(), e, [](auto& a, auto& b) { return a->file < b->file; }),
+        std::move(e));
   }
   for (const auto& [file, then] : openHooks())
     if (fs::exists(root / file, fault)) {
@@ -155,8 +159,12 @@ void open(const std::string& wanted) {
   if (s.entries.empty()) logError(fmt::format("There are no resources in \"{}\"", root.string()));
 }
 
-const std::string& folder() { return store().folder; }
-std::string streamingFolder() { return store().folder + "/streaming"; }
+const std::string& folder() {
+  return store().folder;
+}
+std::string streamingFolder() {
+  return store().folder + "/streaming";
+}
 
 void addVirtual(std::string path, const std::type_info& makes, std::function<Loaded()> make) {
   auto e = std::make_unique<Entry>();
@@ -175,14 +183,17 @@ void* load(std::string_view path, const std::type_info& wanted) {
 
 std::vector<std::pair<std::string, void*>> loadAll(std::string_view folder, const std::type_info& wanted) {
   std::vector<std::pair<std::string, void*>> found;
-  std::string prefix = folder.empty() || folder.ends_with('/') ? std::string(folder) : std::string(folder) + "/";
+  std::string prefix =
+      folder.empty() || folder.ends_with('/') ? std::string(folder) : std::string(folder) + "/";
   auto& entries = store().entries;
   for (auto at = entries.lower_bound(prefix); at != entries.end() && at->first.starts_with(prefix); ++at)
     if (void* asset = load(at->first, wanted)) found.emplace_back(at->first, asset);
   return found;
 }
 
-bool exists(std::string_view path) { return store().entries.contains(path); }
+bool exists(std::string_view path) {
+  return store().entries.contains(path);
+}
 
 std::string nameOf(std::string_view path) {
   path = path.substr(path.rfind('/') + 1);
@@ -204,7 +215,8 @@ std::string readFile(const std::string& file) {
   if (!in) throw InputOutputError(file + ": can't be read");
   std::string bytes(static_cast<std::size_t>(in.tellg()), '\0');
   in.seekg(0);
-  if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size()))) throw InputOutputError(file + ": can't be read");
+  if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size())))
+    throw InputOutputError(file + ": can't be read");
   return bytes;
 }
 
@@ -293,10 +305,14 @@ void unloadScene(std::string_view name) {
   if (auto found = store().scenes.find(name); found != store().scenes.end()) store().scenes.erase(found);
 }
 
-bool sceneLoaded(std::string_view name) { return store().scenes.contains(name); }
+bool sceneLoaded(std::string_view name) {
+  return store().scenes.contains(name);
+}
 
 namespace {
-void forgetScenes() { store().scenes.clear(); }
+void forgetScenes() {
+  store().scenes.clear();
+}
 LOAD_HOOK(Reset, 0, forgetScenes)
 }  // namespace
 

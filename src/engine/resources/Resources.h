@@ -12,7 +12,8 @@
 #include "engine/types/Types.h"
 
 // The game's own content by path: relative to the resources folder, without an ending. The same path gives
-// the same object every time. What is missing or broken is told in one line that names the file, and gives none.
+// the same object every time. What is missing or broken is told in one line that names the file, and gives
+// none.
 namespace engine::resources {
 
 // `folder` holds `resources` and `streaming`; empty: found beside the program or in the project.
@@ -81,7 +82,8 @@ Loaded loaded(std::shared_ptr<T> object) {
   return {std::shared_ptr<void>(object, at), type};
 }
 // Gives the object made of a file's bytes; throws an Error that tells what is wrong with it.
-using Loader = std::function<Loaded(const std::string& bytes, const std::string& file, const std::string& path)>;
+using Loader =
+    std::function<Loaded(const std::string& bytes, const std::string& file, const std::string& path)>;
 // `makes`: the class the loader gives, null when that depends on the file.
 bool addLoader(const char* ending, const std::type_info* makes, Loader loader);
 // Called whenever a content folder with that file is opened.
@@ -96,4 +98,5 @@ bool fileExists(const std::string& file);
 
 // ASSET_LOADER(wav, ".wav", SoundClip, loadWave)
 #define ASSET_LOADER(name, ending, Class, function) \
-  [[maybe_unused]] static const bool name##Loader = ::engine::resources::addLoader(ending, &typeid(Class), function);
+  [[maybe_unused]] static const bool name##Loader = \
+      ::engine::resources::addLoader(ending, &typeid(Class), function);

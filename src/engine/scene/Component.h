@@ -29,18 +29,18 @@ class Component : public Referable {
   // The fields are set, by a file or from the original of a copy.
   virtual void loaded() {}
 
-  virtual void created() {}            // once, when first active; runs inside instantiate and add
-  virtual void enabledChanged(bool) {} // each change of "active and enabled"
-  virtual void started() {}            // once, before its first step or frame
+  virtual void created() {}             // once, when first active; runs inside instantiate and add
+  virtual void enabledChanged(bool) {}  // each change of "active and enabled"
+  virtual void started() {}             // once, before its first step or frame
   virtual void fixedStep() {}
   virtual void frame() {}
-  virtual void late() {}               // after animations have moved things
-  virtual void fieldsWritten() {}      // an animation wrote fields of this component
-  virtual void sizeChanged() {}        // its rectangle changed size
+  virtual void late() {}           // after animations have moved things
+  virtual void fieldsWritten() {}  // an animation wrote fields of this component
+  virtual void sizeChanged() {}    // its rectangle changed size
   virtual void parentChanged() {}
-  virtual void groupChanged() {}       // a canvas group above changed
+  virtual void groupChanged() {}  // a canvas group above changed
   virtual void paused(bool) {}
-  virtual void destroyed() {}          // once, only if `created` ran; fields and children still readable
+  virtual void destroyed() {}  // once, only if `created` ran; fields and children still readable
 
  private:
   friend class Object;
@@ -56,8 +56,16 @@ class Component : public Referable {
 // Bits of TypeEntry::callbacks.
 namespace callback {
 enum : std::uint32_t {
-  Started = 1, FixedStep = 2, Frame = 4, Late = 8, FieldsWritten = 16, SizeChanged = 32, ParentChanged = 64,
-  GroupChanged = 128, Paused = 256, EnabledChanged = 512,
+  Started = 1,
+  FixedStep = 2,
+  Frame = 4,
+  Late = 8,
+  FieldsWritten = 16,
+  SizeChanged = 32,
+  ParentChanged = 64,
+  GroupChanged = 128,
+  Paused = 256,
+  EnabledChanged = 512,
 };
 }
 

@@ -12,8 +12,12 @@
 
 namespace engine {
 
-Object* Object::create(std::string name, Place* parent) { return Scene::make(std::move(name), parent, false, false); }
-Object* Object::createRect(std::string name, Place* parent) { return Scene::make(std::move(name), parent, true, false); }
+Object* Object::create(std::string name, Place* parent) {
+  return Scene::make(std::move(name), parent, false, false);
+}
+Object* Object::createRect(std::string name, Place* parent) {
+  return Scene::make(std::move(name), parent, true, false);
+}
 
 Object::~Object() {
   while (!components_.empty()) {
@@ -28,7 +32,9 @@ std::string Object::path() const {
   return path;
 }
 
-const std::string& Object::scene() const { return place_->root()->object()->scene_; }
+const std::string& Object::scene() const {
+  return place_->root()->object()->scene_;
+}
 
 void Object::setActive(bool active) {
   if (active_ == active) return;
@@ -82,7 +88,9 @@ Component* Object::attach(Component* (*make)(), std::uint32_t callbacks) {
   return c;
 }
 
-void Object::remove(Component* component) { destroy(component); }
+void Object::remove(Component* component) {
+  destroy(component);
+}
 
 void Object::walkBelow(bool withInactive, const std::function<bool(Component*)>& visit) const {
   struct Walk {
@@ -121,7 +129,9 @@ void Component::setEnabled(bool enabled) {
   if (created_) Scene::current().settle(this);
 }
 
-bool Component::activeAndEnabled() const { return enabled_ && object_->activeInScene() && !dying(); }
+bool Component::activeAndEnabled() const {
+  return enabled_ && object_->activeInScene() && !dying();
+}
 
 int layerNumber(std::string_view name) {
   static constexpr std::pair<std::string_view, int> layers[] = {

@@ -21,12 +21,12 @@ class Object final : public Referable {
 
   const std::string& name() const { return name_; }
   void setName(std::string name) { name_ = std::move(name); }
-  std::string path() const;  // names from the root, joined by "/"
+  std::string path() const;          // names from the root, joined by "/"
   const std::string& scene() const;  // the name of the scene it belongs to
   Place* place() const { return place_; }
   RectPlace* rect() const { return dynamic_cast<RectPlace*>(place_); }
 
-  bool active() const { return active_; }  // its own flag
+  bool active() const { return active_; }                // its own flag
   bool activeInScene() const { return activeInScene_; }  // its own and those above
   void setActive(bool active);
   int layer() const { return layer_; }
@@ -129,12 +129,14 @@ auto instantiate(const Ref<C>& source, Place* parent = nullptr, const Vec3* worl
 // References to it read as none at once; callbacks and memory follow at the end of the frame.
 void destroy(Object* object);
 void destroy(Component* component);  // a single component
-void destroyNow(Object* object);  // callbacks inside the call
+void destroyNow(Object* object);     // callbacks inside the call
 void destroyAfter(Object* object, float seconds);
 
 int layerNumber(std::string_view name);  // of the project's named layers; -1 for an unknown one
 
-inline Place* Component::place() const { return object_ ? object_->place() : nullptr; }
+inline Place* Component::place() const {
+  return object_ ? object_->place() : nullptr;
+}
 
 }  // namespace engine
 

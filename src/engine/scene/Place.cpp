@@ -40,11 +40,19 @@ Vec3 Place::worldPosition() const {
   const Mat4& m = toWorld();
   return {m.m[3][0], m.m[3][1], m.m[3][2]};
 }
-Quat Place::worldRotation() const { return parent_ ? parent_->worldRotation() * rotation_ : rotation_; }
-Vec3 Place::worldScale() const { return parent_ ? parent_->worldScale() * scale_ : scale_; }
+Quat Place::worldRotation() const {
+  return parent_ ? parent_->worldRotation() * rotation_ : rotation_;
+}
+Vec3 Place::worldScale() const {
+  return parent_ ? parent_->worldScale() * scale_ : scale_;
+}
 
-void Place::setWorldPosition(Vec3 p) { setPosition(parent_ ? parent_->pointFromWorld(p) : p); }
-void Place::setWorldRotation(Quat r) { setRotation(parent_ ? parent_->worldRotation().inverse() * r : r); }
+void Place::setWorldPosition(Vec3 p) {
+  setPosition(parent_ ? parent_->pointFromWorld(p) : p);
+}
+void Place::setWorldRotation(Quat r) {
+  setRotation(parent_ ? parent_->worldRotation().inverse() * r : r);
+}
 
 Place* Place::root() {
   Place* p = this;
@@ -54,7 +62,8 @@ Place* Place::root() {
 
 void Place::setParent(Place* parent, Keep keep) {
   if (parent == parent_ && !(parent && keep == Keep::Local)) return;
-  if (parent && parent->isBelow(this)) return logError("A place can't be put below itself: " + object()->path());
+  if (parent && parent->isBelow(this))
+    return logError("A place can't be put below itself: " + object()->path());
   // What is destroyed ends where it is, and what is put below it ends as well.
   if (object()->dying()) return;
   if (parent && parent->object()->dying()) return destroy(object());
@@ -81,12 +90,14 @@ void Place::setParent(Place* parent, Keep keep) {
     setWorldPosition(position);
     setWorldRotation(rotation);
     Vec3 above = parent ? parent->worldScale() : Vec3{1, 1, 1};
-    setScale({above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0, above.z ? scale.z / above.z : 0});
+    setScale(
+        {above.x ? scale.x / above.x : 0, above.y ? scale.y / above.y : 0, above.z ? scale.z / above.z : 0});
   }
   ++treeChanges;
   if (object()->isTemplate()) return;
   for (Component* c : std::vector(object()->components()))
-    if (c->callbacks_ & callback::ParentChanged && c->created_) Scene::guarded(c, [&] { c->parentChanged(); });
+    if (c->callbacks_ & callback::ParentChanged && c->created_)
+      Scene::guarded(c, [&] { c->parentChanged(); });
   scene.refreshActive(object());
 }
 
@@ -225,8 +236,12 @@ void RectPlace::setHeight(float height) {
   const RectPlace* p = parentRect();
   setSizeDelta({sizeDelta_.x, height - (p ? (anchorMax_.y - anchorMin_.y) * p->size().y : 0)});
 }
-Vec2 RectPlace::offsetMin() const { return anchoredPosition() - pivot_ * sizeDelta_; }
-Vec2 RectPlace::offsetMax() const { return anchoredPosition() + (Vec2{1, 1} - pivot_) * sizeDelta_; }
+Vec2 RectPlace::offsetMin() const {
+  return anchoredPosition() - pivot_ * sizeDelta_;
+}
+Vec2 RectPlace::offsetMax() const {
+  return anchoredPosition() + (Vec2{1, 1} - pivot_) * sizeDelta_;
+}
 void RectPlace::setOffsetMin(Vec2 offset) {
   Vec2 move = offset - offsetMin();
   sizeDelta_ -= move;

@@ -111,7 +111,8 @@ class RectPlace : public Place {
   void setSizeDelta(Vec2 delta);
   void setAnchoredPosition(Vec2 position);
   void setPosition(Vec3 p) override;
-  void stretch(float left = 0, float bottom = 0, float right = 0, float top = 0);  // over the parent, with insets
+  void stretch(float left = 0, float bottom = 0, float right = 0,
+               float top = 0);  // over the parent, with insets
 
   Rect rect() const;  // local: from -pivot * size
   Vec2 size() const { return rect().size(); }
@@ -127,7 +128,7 @@ class RectPlace : public Place {
 
   void setDriver(RectDriver* driver);          // of this rectangle; null for none
   void setChildrenDriver(RectDriver* driver);  // of the rectangles right below
-  void markForDrivers();                       // this one's wishes changed: its driver and its parent's run again
+  void markForDrivers();  // this one's wishes changed: its driver and its parent's run again
 
   void fields(Fields& f) override;
 

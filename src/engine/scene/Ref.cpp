@@ -49,20 +49,30 @@ Referable::~Referable() {
   s.free.push_back(slot_);
 }
 
-bool Referable::dying() const { return slots().all[slot_].dying; }
-void Referable::markDying() { slots().all[slot_].dying = true; }
+bool Referable::dying() const {
+  return slots().all[slot_].dying;
+}
+void Referable::markDying() {
+  slots().all[slot_].dying = true;
+}
 
 void RefBase::set(Referable* target) {
   slot_ = target ? target->slot_ : 0;
   generation_ = target ? slots().all[slot_].generation : 0;
 }
 
-bool RefBase::readable() const { return slots().all[slot_].generation == generation_; }
+bool RefBase::readable() const {
+  return slots().all[slot_].generation == generation_;
+}
 bool RefBase::alive() const {
   const Slot& s = slots().all[slot_];
   return s.generation == generation_ && !s.dying;
 }
-Referable* RefBase::target() const { return slot_ != 0 && readable() ? slots().all[slot_].at : nullptr; }
-void RefBase::throwNone() { throw NullReferenceError("A reference to nothing, or to something destroyed, was used"); }
+Referable* RefBase::target() const {
+  return slot_ != 0 && readable() ? slots().all[slot_].at : nullptr;
+}
+void RefBase::throwNone() {
+  throw NullReferenceError("A reference to nothing, or to something destroyed, was used");
+}
 
 }  // namespace engine

@@ -87,8 +87,8 @@ class Ref : public RefBase {
   T* at_ = nullptr;
 };
 
-// Ties an event's handler to an owner up to the end of the frame in which that is destroyed: for events that tell
-// of the very thing that ends it.
+// Ties an event's handler to an owner up to the end of the frame in which that is destroyed: for events that
+// tell of the very thing that ends it.
 template <class T>
 struct UntilGone {
   Ref<T> owner;

@@ -18,8 +18,9 @@ Scene& Scene::current() {
 
 void Scene::logFailure(const void* who) {
   const auto* c = static_cast<const Component*>(who);
-  logCurrentException(c && c->object() ? fmt::format("{} of {}", shortTypeName(typeid(*c)), c->object()->path())
-                                       : std::string());
+  logCurrentException(c && c->object()
+                          ? fmt::format("{} of {}", shortTypeName(typeid(*c)), c->object()->path())
+                          : std::string());
 }
 
 // --- calling components -------------------------------------------------------------------------------
@@ -91,9 +92,15 @@ void Scene::callPhase(CallList& list) {
   });
 }
 
-void Scene::fixedStep() { callPhase<&Component::fixedStep>(fixed_); }
-void Scene::frame() { callPhase<&Component::frame>(frame_); }
-void Scene::late() { callPhase<&Component::late>(late_); }
+void Scene::fixedStep() {
+  callPhase<&Component::fixedStep>(fixed_);
+}
+void Scene::frame() {
+  callPhase<&Component::frame>(frame_);
+}
+void Scene::late() {
+  callPhase<&Component::late>(late_);
+}
 
 void Scene::tellPaused(bool paused) {
   paused_.each([&](Component* c) { c->paused(paused); });
@@ -214,7 +221,8 @@ Object* Scene::copyTree(const Object* source, Place* parent, bool isTemplate,
     copy->components_.push_back(c);
     pairs.emplace_back(from, c);
   }
-  for (const Place* child : source->place_->children_) copyTree(child->object(), copy->place_, isTemplate, pairs);
+  for (const Place* child : source->place_->children_)
+    copyTree(child->object(), copy->place_, isTemplate, pairs);
   return copy;
 }
 
@@ -243,10 +251,16 @@ void adapt(void* value, const ValueType& type, const Copies& copies) {
     case Kind::Map:
     case Kind::Optional:
       switch (type.element().kind) {
-        case Kind::SceneRef: case Kind::List: case Kind::Map: case Kind::Optional: case Kind::Record: case Kind::Owned:
+        case Kind::SceneRef:
+        case Kind::List:
+        case Kind::Map:
+        case Kind::Optional:
+        case Kind::Record:
+        case Kind::Owned:
           type.each(value, [&](std::string_view, void* e) { adapt(e, type.element(), copies); });
           break;
-        default: break;
+        default:
+          break;
       }
       break;
     case Kind::Record: {
@@ -268,7 +282,8 @@ void adapt(void* value, const ValueType& type, const Copies& copies) {
         type.take(value, std::shared_ptr<void>(own, asDeclared));
       break;
     }
-    default: break;
+    default:
+      break;
   }
 }
 

@@ -78,7 +78,7 @@ class Scene {
                           std::vector<std::pair<const Referable*, Referable*>>& pairs);
   static void copyFields(const std::vector<std::pair<const Referable*, Referable*>>& pairs);
 
-  void enter(Component* c);   // into the call lists
+  void enter(Component* c);  // into the call lists
   void leave(Component* c);
   void startPending();
   void start(Component* c);

@@ -29,7 +29,9 @@ Store& store() {
   return *s;
 }
 
-std::string file() { return store().folder + "/store.json"; }
+std::string file() {
+  return store().folder + "/store.json";
+}
 
 std::string userFolder() {
   if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data) return std::string(data) + "/dunmere";
@@ -70,7 +72,9 @@ void open(const std::string& folder) {
   }
 }
 
-const std::string& persistentFolder() { return store().folder; }
+const std::string& persistentFolder() {
+  return store().folder;
+}
 
 std::int32_t getInt(std::string_view key, std::int32_t otherwise) {
   const Value* v = store().entries.find(key);
@@ -84,16 +88,28 @@ std::string getText(std::string_view key, std::string_view otherwise) {
   const Value* v = store().entries.find(key);
   return v ? v->text(otherwise) : std::string(otherwise);
 }
-void setInt(std::string_view key, std::int32_t value) { set(key, static_cast<std::int64_t>(value)); }
-void setFloat(std::string_view key, float value) { set(key, static_cast<double>(value)); }
-void setText(std::string_view key, std::string value) { set(key, std::move(value)); }
-bool has(std::string_view key) { return store().entries.has(key); }
-void erase(std::string_view key) { store().changed |= store().entries.erase(key); }
+void setInt(std::string_view key, std::int32_t value) {
+  set(key, static_cast<std::int64_t>(value));
+}
+void setFloat(std::string_view key, float value) {
+  set(key, static_cast<double>(value));
+}
+void setText(std::string_view key, std::string value) {
+  set(key, std::move(value));
+}
+bool has(std::string_view key) {
+  return store().entries.has(key);
+}
+void erase(std::string_view key) {
+  store().changed |= store().entries.erase(key);
+}
 void eraseAll() {
   store().changed |= !store().entries.empty();
   store().entries.clear();
 }
-Value exportAll() { return Table(store().entries); }
+Value exportAll() {
+  return Table(store().entries);
+}
 
 bool saveToDisk() {
   Store& s = store();
@@ -135,7 +151,8 @@ void replaceFile(const std::string& target, std::string_view bytes) {
   bool flushed = ::fsync(out) == 0;
   if (::close(out) != 0 || !flushed) throw fail("can't be written whole");
   if (std::rename(temporary.c_str(), target.c_str()) != 0) throw fail("can't be replaced");
-  int folder = ::open(std::filesystem::path(target).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  int folder =
+      ::open(std::filesystem::path(target).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder >= 0) {
     ::fsync(folder);
     ::close(folder);

@@ -25,7 +25,8 @@ class Fields {
                   NullOmissionOption omission = NullOmissionOption::DefaultBehavior) {
     field(name, &value, valueType<T>(), omission);
   }
-  virtual void field(std::string_view name, void* value, const ValueType& type, NullOmissionOption omission) = 0;
+  virtual void field(std::string_view name, void* value, const ValueType& type,
+                     NullOmissionOption omission) = 0;
 };
 
 }  // namespace engine

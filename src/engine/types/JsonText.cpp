@@ -36,7 +36,8 @@ class Reader {
   }
 
   void space() {
-    while (at_ < text_.size() && (text_[at_] == ' ' || text_[at_] == '\n' || text_[at_] == '\t' || text_[at_] == '\r'))
+    while (at_ < text_.size() &&
+           (text_[at_] == ' ' || text_[at_] == '\n' || text_[at_] == '\t' || text_[at_] == '\r'))
       ++at_;
   }
   char peek() {
@@ -84,7 +85,8 @@ class Reader {
         expect(']');
         return list;
       }
-      case '"': return text();
+      case '"':
+        return text();
       case 't':
         if (word("true")) return true;
         break;
@@ -94,7 +96,8 @@ class Reader {
       case 'n':
         if (word("null")) return {};
         break;
-      default: return number();
+      default:
+        return number();
     }
     fail("not a value");
   }
@@ -103,7 +106,8 @@ class Reader {
     std::size_t end = std::min(text_.find_first_not_of("+-.0123456789eE", at_), text_.size());
     const char *from = text_.data() + at_, *to = text_.data() + end;
     std::int64_t whole = 0;
-    if (auto [stop, fault] = std::from_chars(from, to, whole); fault == std::errc() && stop == to && from != to) {
+    if (auto [stop, fault] = std::from_chars(from, to, whole);
+        fault == std::errc() && stop == to && from != to) {
       at_ = end;
       if (whole > 1ll << 53 || whole < -(1ll << 53)) return whole;
       return whole == 0 && *from == '-' ? -0.0 : static_cast<double>(whole);
@@ -136,12 +140,26 @@ class Reader {
       if (text_[end] == '"') return result;
       if (at_ >= text_.size()) fail("a text without an end");
       switch (char c = text_[at_++]) {
-        case 'b': result += '\b'; break;
-        case 'f': result += '\f'; break;
-        case 'n': result += '\n'; break;
-        case 'r': result += '\r'; break;
-        case 't': result += '\t'; break;
-        case '"': case '\\': case '/': result += c; break;
+        case 'b':
+          result += '\b';
+          break;
+        case 'f':
+          result += '\f';
+          break;
+        case 'n':
+          result += '\n';
+          break;
+        case 'r':
+          result += '\r';
+          break;
+        case 't':
+          result += '\t';
+          break;
+        case '"':
+        case '\\':
+        case '/':
+          result += c;
+          break;
         case 'u': {
           std::uint32_t code = hex4();
           if (code >= 0xD800 && code < 0xDC00 && text_.substr(at_, 2) == "\\u") {
@@ -156,7 +174,8 @@ class Reader {
           appendUtf8(result, code);
           break;
         }
-        default: fail("an unknown escape");
+        default:
+          fail("an unknown escape");
       }
     }
   }
@@ -213,12 +232,23 @@ void writeText(std::string_view text, std::string& to) {
     if (c < 0x80) {
       ++i;
       switch (c) {
-        case '\b': to += "\\b"; break;
-        case '\t': to += "\\t"; break;
-        case '\n': to += "\\n"; break;
-        case '\f': to += "\\f"; break;
-        case '\r': to += "\\r"; break;
-        default: writeEscaped(c, to);
+        case '\b':
+          to += "\\b";
+          break;
+        case '\t':
+          to += "\\t";
+          break;
+        case '\n':
+          to += "\\n";
+          break;
+        case '\f':
+          to += "\\f";
+          break;
+        case '\r':
+          to += "\\r";
+          break;
+        default:
+          writeEscaped(c, to);
       }
       continue;
     }
@@ -294,6 +324,8 @@ std::string writeJson(const Value& value, bool pretty, int indent) {
   return text;
 }
 
-Value readJson(std::string_view text, std::string_view file) { return Reader(text, file).document(); }
+Value readJson(std::string_view text, std::string_view file) {
+  return Reader(text, file).document();
+}
 
 }  // namespace engine

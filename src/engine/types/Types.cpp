@@ -24,7 +24,9 @@ const std::string* EnumNames::find(std::int64_t value) const {
   return nullptr;
 }
 
-const std::string& TypeEntry::name() const { return typeName(*info); }
+const std::string& TypeEntry::name() const {
+  return typeName(*info);
+}
 
 const attributes::Method* TypeEntry::method(std::string_view wanted) const {
   for (const std::any& a : attributes)
@@ -75,7 +77,9 @@ bool add(TypeEntry entry) {
   return true;
 }
 
-const std::vector<const TypeEntry*>& all() { return table().ordered; }
+const std::vector<const TypeEntry*>& all() {
+  return table().ordered;
+}
 
 const TypeEntry* find(const std::type_info& type) {
   auto found = table().byType.find(type);

@@ -59,9 +59,9 @@ struct TypeEntry {
   const std::type_info* info = nullptr;
   void* (*create)() = nullptr;  // none for abstract types and those without a plain constructor
   void (*destroy)(void*) = nullptr;
-  const ValueType& (*record)() = nullptr;  // none when it lists no fields
-  Component* (*makeComponent)() = nullptr;     // none when it is no component
-  std::uint32_t callbacks = 0;                 // which callbacks a component overrides (scene/Component.h)
+  const ValueType& (*record)() = nullptr;   // none when it lists no fields
+  Component* (*makeComponent)() = nullptr;  // none when it is no component
+  std::uint32_t callbacks = 0;              // which callbacks a component overrides (scene/Component.h)
   std::vector<std::any> attributes;
 
   const std::string& name() const;
@@ -126,7 +126,8 @@ bool add(const char* module, A&&... attributes) {
   }
   if constexpr (HasFields<T>) entry.record = valueType<T>;
   if constexpr (std::is_base_of_v<Component, T>) {
-    if constexpr (std::is_default_constructible_v<T>) entry.makeComponent = []() -> Component* { return new T; };
+    if constexpr (std::is_default_constructible_v<T>)
+      entry.makeComponent = []() -> Component* { return new T; };
     entry.callbacks = callbacksOf<T>();
   }
   (entry.attributes.emplace_back(std::forward<A>(attributes)), ...);
@@ -141,10 +142,10 @@ bool add(const char* module, A&&... attributes) {
 
 // TYPE(VisualRock, needs<LifecycleBroadcaster>(), method("Shake", &VisualRock::shake)): makes a type known by
 // name. Stands in the .cpp file beside the type.
-#define TYPE(T, ...)                                                                          \
-  [[maybe_unused]] static const bool ENGINE_JOIN(typeRegistered_, __COUNTER__) = [] {          \
-    using namespace ::engine::attributes;                                                     \
-    return ::engine::types::add<T>(MODULE_NAME __VA_OPT__(, ) __VA_ARGS__);                    \
+#define TYPE(T, ...)                                                                  \
+  [[maybe_unused]] static const bool ENGINE_JOIN(typeRegistered_, __COUNTER__) = [] { \
+    using namespace ::engine::attributes;                                             \
+    return ::engine::types::add<T>(MODULE_NAME __VA_OPT__(, ) __VA_ARGS__);           \
   }();
 
 #define ENGINE_PARENS ()
@@ -155,10 +156,10 @@ bool add(const char* module, A&&... attributes) {
 #define ENGINE_MEMBER(E, a, ...) \
   {#a, static_cast<std::int64_t>(E::a)}, __VA_OPT__(ENGINE_MEMBER_AGAIN ENGINE_PARENS(E, __VA_ARGS__))
 #define ENGINE_MEMBER_AGAIN() ENGINE_MEMBER
-#define ENGINE_ENUM(E, isFlags, ...)                                                                      \
-  inline const ::engine::EnumNames* enumNames(E) {                                                        \
-    static const ::engine::EnumNames names{#E, {ENGINE_EXPAND(ENGINE_MEMBER(E, __VA_ARGS__))}, isFlags};   \
-    return &names;                                                                                        \
+#define ENGINE_ENUM(E, isFlags, ...)                                                                     \
+  inline const ::engine::EnumNames* enumNames(E) {                                                       \
+    static const ::engine::EnumNames names{#E, {ENGINE_EXPAND(ENGINE_MEMBER(E, __VA_ARGS__))}, isFlags}; \
+    return &names;                                                                                       \
   }
 
 // ENUM(Mode, Single, Layered): the names of an enumeration for authored data and documents. Stands behind the

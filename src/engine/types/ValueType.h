@@ -23,15 +23,23 @@ class AssetBase;
 struct ValueType;
 
 enum class Kind : std::uint8_t {
-  Bool, Int32, UInt32, Int64, Float, Double, Text,
+  Bool,
+  Int32,
+  UInt32,
+  Int64,
+  Float,
+  Double,
+  Text,
   Enumeration,  // names from ENUM
   Custom,       // has its own text or value form: toValue / fromValue
   Free,         // engine::Value, kept as it is
   Record,       // a class with `fields`
-  List, Map, Optional,
-  Owned,        // shared_ptr: a record that may be none or of a derived class
-  SceneRef,     // Ref<T>: an object, place or component of the scene
-  AssetRef,     // Asset<T>: a shared resource
+  List,
+  Map,
+  Optional,
+  Owned,     // shared_ptr: a record that may be none or of a derived class
+  SceneRef,  // Ref<T>: an object, place or component of the scene
+  AssetRef,  // Asset<T>: a shared resource
 };
 
 struct EnumNames {
@@ -122,22 +130,38 @@ struct OwnedOf<std::shared_ptr<T>> : std::true_type {
 
 template <class T>
 constexpr Kind kindOf() {
-  if constexpr (std::is_same_v<T, bool>) return Kind::Bool;
-  else if constexpr (std::is_same_v<T, std::int32_t>) return Kind::Int32;
-  else if constexpr (std::is_same_v<T, std::uint32_t>) return Kind::UInt32;
-  else if constexpr (std::is_same_v<T, std::int64_t>) return Kind::Int64;
-  else if constexpr (std::is_same_v<T, float>) return Kind::Float;
-  else if constexpr (std::is_same_v<T, double>) return Kind::Double;
-  else if constexpr (std::is_same_v<T, std::string>) return Kind::Text;
-  else if constexpr (std::is_same_v<T, Value>) return Kind::Free;
-  else if constexpr (std::is_enum_v<T>) return Kind::Enumeration;
-  else if constexpr (std::is_base_of_v<RefBase, T>) return Kind::SceneRef;
-  else if constexpr (std::is_base_of_v<AssetBase, T>) return Kind::AssetRef;
-  else if constexpr (HasValueForm<T>) return Kind::Custom;
-  else if constexpr (ListOf<T>::value) return Kind::List;
-  else if constexpr (MapOf<T>::value) return Kind::Map;
-  else if constexpr (OptionalOf<T>::value) return Kind::Optional;
-  else if constexpr (OwnedOf<T>::value) return Kind::Owned;
+  if constexpr (std::is_same_v<T, bool>)
+    return Kind::Bool;
+  else if constexpr (std::is_same_v<T, std::int32_t>)
+    return Kind::Int32;
+  else if constexpr (std::is_same_v<T, std::uint32_t>)
+    return Kind::UInt32;
+  else if constexpr (std::is_same_v<T, std::int64_t>)
+    return Kind::Int64;
+  else if constexpr (std::is_same_v<T, float>)
+    return Kind::Float;
+  else if constexpr (std::is_same_v<T, double>)
+    return Kind::Double;
+  else if constexpr (std::is_same_v<T, std::string>)
+    return Kind::Text;
+  else if constexpr (std::is_same_v<T, Value>)
+    return Kind::Free;
+  else if constexpr (std::is_enum_v<T>)
+    return Kind::Enumeration;
+  else if constexpr (std::is_base_of_v<RefBase, T>)
+    return Kind::SceneRef;
+  else if constexpr (std::is_base_of_v<AssetBase, T>)
+    return Kind::AssetRef;
+  else if constexpr (HasValueForm<T>)
+    return Kind::Custom;
+  else if constexpr (ListOf<T>::value)
+    return Kind::List;
+  else if constexpr (MapOf<T>::value)
+    return Kind::Map;
+  else if constexpr (OptionalOf<T>::value)
+    return Kind::Optional;
+  else if constexpr (OwnedOf<T>::value)
+    return Kind::Owned;
   else {
     static_assert(HasFields<T>, "give the type a `fields` function or toValue and fromValue");
     return Kind::Record;

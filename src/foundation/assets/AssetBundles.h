@@ -33,12 +33,14 @@ class IAssetBundle {
     return Bundle().load<T>(name);
   }
   virtual engine::Bundle& Bundle() = 0;
-  virtual const AssetBundles::AssetBundleInfo* AssetBundleInfo() const = 0;  // none when it came with the game
+  virtual const AssetBundles::AssetBundleInfo* AssetBundleInfo()
+      const = 0;  // none when it came with the game
 };
 
 class AssetBundle final : public IAssetBundle {
  public:
-  explicit AssetBundle(std::shared_ptr<engine::Bundle> bundle, std::optional<AssetBundles::AssetBundleInfo> info = {})
+  explicit AssetBundle(std::shared_ptr<engine::Bundle> bundle,
+                       std::optional<AssetBundles::AssetBundleInfo> info = {})
       : bundle_(std::move(bundle)), info_(std::move(info)) {}
   engine::Bundle& Bundle() override { return *bundle_; }
   const AssetBundles::AssetBundleInfo* AssetBundleInfo() const override { return info_ ? &*info_ : nullptr; }
@@ -53,7 +55,8 @@ class INormalAssetBundles {
  public:
   virtual ~INormalAssetBundles() = default;
   virtual std::shared_ptr<IAssetBundle> GetAssetBundle(const std::string& assetBundleId) = 0;
-  virtual std::optional<AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(const std::string& assetBundleId) = 0;
+  virtual std::optional<AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(
+      const std::string& assetBundleId) = 0;
   virtual void RegisterForAutomaticDownload(const std::string& assetBundleId,
                                             std::function<void(const std::string&)> onBundleReady) = 0;
   virtual void CheckForDownloads() = 0;
@@ -67,8 +70,11 @@ namespace Client::Mocks {
 // A game without downloads: it never has a bundle.
 class NormalAssetBundlesMock final : public QuellarModules::ExternalAssets::INormalAssetBundles {
  public:
-  std::shared_ptr<QuellarModules::ExternalAssets::IAssetBundle> GetAssetBundle(const std::string&) override { return nullptr; }
-  std::optional<QuellarModules::AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(const std::string&) override;
+  std::shared_ptr<QuellarModules::ExternalAssets::IAssetBundle> GetAssetBundle(const std::string&) override {
+    return nullptr;
+  }
+  std::optional<QuellarModules::AssetBundles::AssetBundleInfo> GetCachedAssetBundleInfo(
+      const std::string&) override;
   void RegisterForAutomaticDownload(const std::string&, std::function<void(const std::string&)>) override;
   void CheckForDownloads() override;
 };

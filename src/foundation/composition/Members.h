@@ -50,15 +50,16 @@ constexpr std::size_t count() {
 #define DI_M22 DI_M21, m22
 #define DI_M23 DI_M22, m23
 #define DI_M24 DI_M23, m24
-#define DI_CASE(n, ...)                \
+#define DI_CASE(n, ...)                 \
   else if constexpr (count<S>() == n) { \
-    auto& [__VA_ARGS__] = system;      \
-    return std::tie(__VA_ARGS__);      \
+    auto& [__VA_ARGS__] = system;       \
+    return std::tie(__VA_ARGS__);       \
   }
 
 template <class S>
 auto of(S& system) {
-  static_assert(std::is_aggregate_v<S> && !std::is_polymorphic_v<S>, "a system is a plain struct without base classes");
+  static_assert(std::is_aggregate_v<S> && !std::is_polymorphic_v<S>,
+                "a system is a plain struct without base classes");
   static_assert(count<S>() <= 24, "more members than this file knows: add a line to both lists");
   if constexpr (count<S>() == 0) return std::tie();
   DI_CASE(1, DI_M1)

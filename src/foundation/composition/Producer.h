@@ -10,9 +10,10 @@
 // How a module joins the game: a builder and one line beside it.
 //
 //   struct LivesSystem { std::unique_ptr<Lives> lives; ILivesTimer* timer; };    // each pointer is a service
-//   struct LivesSystemBuilder { static LivesSystem Build(IInventoryService*, IConfigurationGetterFactory*); };
-//   BUILDER(LivesSystemBuilder)                       // builders and composers; in the .cpp
-//   SERVICE(FullScreenStack, IDIInstanceLocator)      // a plain class, offered as itself; its constructor's needs
+//   struct LivesSystemBuilder { static LivesSystem Build(IInventoryService*, IConfigurationGetterFactory*);
+//   }; BUILDER(LivesSystemBuilder)                       // builders and composers; in the .cpp
+//   SERVICE(FullScreenStack, IDIInstanceLocator)      // a plain class, offered as itself; its constructor's
+//   needs
 //
 // The container builds each one once, when something first needs it, and keeps it until the game ends.
 namespace QuellarModules::DI {
@@ -131,9 +132,9 @@ std::vector<const Producer*> AllProducers();
 
 #define DI_JOIN2(a, b) a##b
 #define DI_JOIN(a, b) DI_JOIN2(a, b)
-#define BUILDER(B)                                                    \
-  [[maybe_unused]] static const bool DI_JOIN(producer_, __COUNTER__) = \
-      ::QuellarModules::DI::addProducer(::QuellarModules::DI::detail::fromBuilder<B>(&B::Build, MODULE_NAME));
-#define SERVICE(...)                                                  \
+#define BUILDER(B)                                                                                        \
+  [[maybe_unused]] static const bool DI_JOIN(producer_, __COUNTER__) = ::QuellarModules::DI::addProducer( \
+      ::QuellarModules::DI::detail::fromBuilder<B>(&B::Build, MODULE_NAME));
+#define SERVICE(...)                                                   \
   [[maybe_unused]] static const bool DI_JOIN(producer_, __COUNTER__) = \
       ::QuellarModules::DI::addProducer(::QuellarModules::DI::detail::fromClass<__VA_ARGS__>(MODULE_NAME));

@@ -35,8 +35,12 @@ Step runnableLoop(std::shared_ptr<IFiberRunnable> runnable) {
 
 }  // namespace
 
-void* Step::promise_type::operator new(std::size_t size) { return engine::takeBlock(size); }
-void Step::promise_type::operator delete(void* memory, std::size_t size) { engine::giveBlock(memory, size); }
+void* Step::promise_type::operator new(std::size_t size) {
+  return engine::takeBlock(size);
+}
+void Step::promise_type::operator delete(void* memory, std::size_t size) {
+  engine::giveBlock(memory, size);
+}
 
 bool Step::advance() const {
   if (!frame_) throw engine::NullReferenceError("A fiber state without a step was advanced");

@@ -36,7 +36,7 @@ class Fiber : public std::enable_shared_from_this<Fiber> {
   };  // runs at once
   struct Goto {
     Step code;
-  };             // replaces the yielding step
+  };  // replaces the yielding step
   struct Wait {  // frame time, this frame's included; waits once
     float TimeToWait = 0;
     bool clickToFinish = false;

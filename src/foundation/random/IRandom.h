@@ -8,7 +8,7 @@ namespace QuellarModules::Random {
 class IRandom {
  public:
   virtual ~IRandom() = default;
-  virtual float GetNextFloat() = 0;                                          // from 0 up to 1
+  virtual float GetNextFloat() = 0;                                              // from 0 up to 1
   virtual std::int32_t Range(std::int32_t minValue, std::int32_t maxValue) = 0;  // the upper bound left out
   virtual float RangeFloat(float minValue, float maxValue) = 0;
 };

@@ -57,7 +57,9 @@ class Lottery {
     T obj;
     float weightedChance;
   };
-  float Chance(const Ticket& t) const { return ChanceModifier ? ChanceModifier(t.obj, t.weightedChance) : t.weightedChance; }
+  float Chance(const Ticket& t) const {
+    return ChanceModifier ? ChanceModifier(t.obj, t.weightedChance) : t.weightedChance;
+  }
   auto Find(const T& item) {
     return std::find_if(tickets_.begin(), tickets_.end(), [&](const Ticket& t) { return t.obj == item; });
   }
@@ -69,8 +71,10 @@ template <class T>
 class SeededLottery final : public Lottery<T> {
  public:
   explicit SeededLottery(QuellarModules::Random::IRandom& random) : random_(random) {}
-  SeededLottery(QuellarModules::Random::IRandom& random, const Lottery<T>& other) : Lottery<T>(other), random_(random) {}
-  SeededLottery(QuellarModules::Random::IRandom& random, const std::vector<T>& items) : Lottery<T>(items), random_(random) {}
+  SeededLottery(QuellarModules::Random::IRandom& random, const Lottery<T>& other)
+      : Lottery<T>(other), random_(random) {}
+  SeededLottery(QuellarModules::Random::IRandom& random, const std::vector<T>& items)
+      : Lottery<T>(items), random_(random) {}
 
  protected:
   float GetNextRandomFloat() override { return random_.GetNextFloat(); }

@@ -48,7 +48,9 @@ std::int32_t SubtractiveGenerator::Next() {
 std::int32_t SubtractiveGenerator::Range(std::int32_t minValue, std::int32_t maxValue) {
   if (minValue > maxValue) throw engine::ArgumentError("A range must not end before it begins");
   std::int64_t span = static_cast<std::int64_t>(maxValue) - minValue;
-  if (span <= modulus) return static_cast<std::int32_t>(static_cast<std::int64_t>(Sample() * static_cast<double>(span)) + minValue);
+  if (span <= modulus)
+    return static_cast<std::int32_t>(static_cast<std::int64_t>(Sample() * static_cast<double>(span)) +
+                                     minValue);
   std::int32_t wide = Next();
   if (Next() % 2 == 0) wide = -wide;
   double sample = (wide + (modulus - 1.0)) / (2.0 * modulus - 1.0);
@@ -60,12 +62,22 @@ float SeededRandom::RangeFloat(float min, float max) {
   return min < max ? static_cast<float>((max - min) * draw + min) : min;
 }
 
-float EngineRandom::GetNextFloat() { return engine::environment().random.value(); }
-std::int32_t EngineRandom::Range(std::int32_t min, std::int32_t max) { return engine::environment().random.range(min, max); }
-float EngineRandom::RangeFloat(float min, float max) { return engine::environment().random.range(min, max); }
+float EngineRandom::GetNextFloat() {
+  return engine::environment().random.value();
+}
+std::int32_t EngineRandom::Range(std::int32_t min, std::int32_t max) {
+  return engine::environment().random.range(min, max);
+}
+float EngineRandom::RangeFloat(float min, float max) {
+  return engine::environment().random.range(min, max);
+}
 
-std::uint32_t NoiseRNG::GetNextValue() { return NoiseRNGMath::Value(++position_, seed_); }
-float NoiseRNG::GetNextFloat() { return static_cast<float>(NoiseRNGMath::GetDoubleFromUint(GetNextValue())); }
+std::uint32_t NoiseRNG::GetNextValue() {
+  return NoiseRNGMath::Value(++position_, seed_);
+}
+float NoiseRNG::GetNextFloat() {
+  return static_cast<float>(NoiseRNGMath::GetDoubleFromUint(GetNextValue()));
+}
 std::int32_t NoiseRNG::Range(std::int32_t min, std::int32_t max) {
   std::uint32_t value = GetNextValue();
   return min < max ? NoiseRNGMath::GetIntInRangeFromUint(value, min, max) : min;
@@ -86,7 +98,9 @@ std::uint32_t Value(std::uint32_t position, std::uint32_t seed) {
   return x ^ (x >> 8);
 }
 
-double GetDoubleFromUint(std::uint32_t value) { return value / 4294967295.0; }
+double GetDoubleFromUint(std::uint32_t value) {
+  return value / 4294967295.0;
+}
 
 std::int32_t GetIntInRangeFromUint(std::uint32_t value, std::int32_t min, std::int32_t max) {
   double x = GetDoubleFromUint(value) * (static_cast<double>(max) - min) + min;
@@ -99,7 +113,9 @@ float GetFloatInRangeFromUint(std::uint32_t value, float min, float max) {
 
 }  // namespace NoiseRNGMath
 
-std::unique_ptr<IRandom> NoiseRNGFactory::MakeRandom(std::int32_t seed) const { return std::make_unique<NoiseRNG>(seed); }
+std::unique_ptr<IRandom> NoiseRNGFactory::MakeRandom(std::int32_t seed) const {
+  return std::make_unique<NoiseRNG>(seed);
+}
 std::unique_ptr<IRandom> SeededRandomFactory::MakeRandom(std::int32_t seed) const {
   return std::make_unique<SeededRandom>(seed);
 }

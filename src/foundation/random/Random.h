@@ -13,7 +13,8 @@ class SubtractiveGenerator {
   explicit SubtractiveGenerator(std::int32_t seed);
   std::int32_t Next();
   double Sample() { return Next() * (1.0 / 2147483647); }
-  std::int32_t Range(std::int32_t minValue, std::int32_t maxValue);  // throws when they are the wrong way round
+  std::int32_t Range(std::int32_t minValue,
+                     std::int32_t maxValue);  // throws when they are the wrong way round
 
  private:
   std::array<std::int32_t, 56> table_{};

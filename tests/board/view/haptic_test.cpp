@@ -19,7 +19,9 @@ TEST(HapticFeedback, ReachesTheDeviceOnlyWhenWantedAndSupported) {
     int felt = 0;
   } device;
   HapticFeedbackDecorator feedback(settings);
-  auto start = [&] { feedback.StartHapticFeedback(HapticFeedbackType::Light), feedback.BlockFeedbackForSeconds(1); };
+  auto start = [&] {
+    feedback.StartHapticFeedback(HapticFeedbackType::Light), feedback.BlockFeedbackForSeconds(1);
+  };
   start();
   EXPECT_FALSE(feedback.IsDeviceSupported());
   feedback.Decorate(&device);

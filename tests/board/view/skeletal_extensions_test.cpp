@@ -66,7 +66,8 @@ TEST_F(SkeletalExtensionsTest, WaitsForKeysAndTellsWhatIsMissing) {
   EXPECT_FALSE(fibers.IsDone());
   run(0.2f);
   EXPECT_TRUE(fibers.IsDone());
-  EXPECT_EQ(GetEndOfLoopEventName(*player, "wave", GetRandomStartOfLoopEventName(*player, "wave")), "wait_end");
+  EXPECT_EQ(GetEndOfLoopEventName(*player, "wave", GetRandomStartOfLoopEventName(*player, "wave")),
+            "wait_end");
   EXPECT_EQ(PlayStartingFromEvent(*player, "wave", "done"), 9);
   game->log.clear();
   EXPECT_EQ(PlayStartingFromEvent(*player, "wave", "none"), 0);
