@@ -57,8 +57,8 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   EnumeratorResult<LevelAttemptState> result_;
   const LevelStagesData* stagesData_;
   std::unique_ptr<ILevelAttempt> attempt_;
-  std::vector<std::unique_ptr<ILevelStage>>
-      stages_;  // visuals of earlier ones may still look at their boards
+  // Visuals of earlier ones may still look at their boards.
+  std::vector<std::unique_ptr<ILevelStage>> stages_;
   std::int32_t currentStageIndex_ = 0;
   Ref<PlayLevelView> view_;
   std::unique_ptr<IVisualLevelAttempt> visualAttempt_;
