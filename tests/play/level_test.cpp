@@ -84,8 +84,8 @@ TEST_F(LevelOnScreen, IsPlayedByTouchToItsResultAndTheNextFollows) {
   for (const Piece* piece : board()->Pieces.PiecesList())
     EXPECT_TRUE(visuals()->GetVisualPiece(piece)) << piece->Definition().id;
 
-  const GameBoard* first = board();
-  ASSERT_TRUE(game.runUntil([&] { return result().empty() && board() && board() != first; }));
+  const engine::Ref<VisualBoard> first = visuals();
+  ASSERT_TRUE(game.runUntil([&] { return !first && result().empty() && board(); }));
   ASSERT_TRUE(game.runUntil(idle));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), play::document(2)->GetData<LevelBasicData>()->Moves);
 }
