@@ -28,7 +28,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   try {
     auto recording = LevelRecordingParser::TryParseRecording({reinterpret_cast<const char*>(data), size});
     if (!recording || !recording->LevelData ||
-        recording->LevelData->Board.Width * recording->LevelData->Board.Height > 400)
+        static_cast<std::int64_t>(recording->LevelData->Board.Width) * recording->LevelData->Board.Height >
+            400)
       return 0;
     MovesTracker moves(9);
     auto board = CollectGoalGameBoardFactory().CreateGameBoard(recording->Seed, *recording->LevelData, moves);
