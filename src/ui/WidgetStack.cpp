@@ -102,7 +102,7 @@ class WidgetStack final : public IViewStack {
 }  // namespace
 
 std::unique_ptr<IViewStack> WidgetStackFactory::CreateFromRectTransform(RectPlace* parent) {
-  IView* outer = parent->object()->getAbove<IView>();
+  IView* outer = parent ? parent->object()->getAbove<IView>() : nullptr;
   if (!outer) throw engine::Error("Cannot find outer view");
   return std::make_unique<WidgetStack>(stack_, outer, parent, animation_);
 }
