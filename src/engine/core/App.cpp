@@ -320,8 +320,8 @@ int App::run() {
       continue;
     }
     double now = steadySeconds(), elapsed = now - last;
-    // Without a display's pace (or faster than 60 a second) the loop keeps its own.
-    if (elapsed < 1.0 / 62) {
+    // Where no display sets the pace, the loop does.
+    if (elapsed < 1.0 / 125) {
       std::this_thread::sleep_for(std::chrono::duration<double>(1.0 / 60 - elapsed));
       now = steadySeconds(), elapsed = now - last;
     }

@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace engine {
@@ -30,7 +31,10 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   w->window = window;
   w->context = window ? SDL_GL_CreateContext(window) : nullptr;
   if (!w->context) return nullptr;
-  SDL_GL_SetSwapInterval(1);
+  // Sixty frames a second, or the next rate above that the display can keep evenly.
+  SDL_DisplayMode mode{};
+  bool known = SDL_GetWindowDisplayMode(window, &mode) == 0;
+  SDL_GL_SetSwapInterval(known ? std::max(1, mode.refresh_rate / 60) : 1);
   return w;
 }
 
