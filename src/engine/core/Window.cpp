@@ -34,7 +34,7 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   // Sixty frames a second, or the next rate above that the display can keep evenly.
   SDL_DisplayMode mode{};
   bool known = SDL_GetWindowDisplayMode(window, &mode) == 0;
-  SDL_GL_SetSwapInterval(known ? std::max(1, mode.refresh_rate / 60) : 1);
+  if (SDL_GL_SetSwapInterval(known ? std::max(1, mode.refresh_rate / 60) : 1) != 0) SDL_GL_SetSwapInterval(1);
   return w;
 }
 
