@@ -57,6 +57,9 @@ Vec3 VisualLevelAttempt::GetVisualPieceWorldPosition(const Piece* piece) const {
   VisualPiece* visual = visualBoard_->GetVisualPiece(piece);
   return visual ? visual->place()->worldPosition() : Vec3{};
 }
+VisualGoalPiece* VisualLevelAttempt::CreateVisualGoalPiece(std::string_view pieceId) {
+  return goals_ ? goals_->CreateGoalPiece(pieceId) : nullptr;
+}
 Vec2 VisualLevelAttempt::GetPerTileSize() const {
   Vec2 size = GetLevelVisualSize();
   float tile = std::min(visualBoardRect_.width / size.x, visualBoardRect_.height / size.y);

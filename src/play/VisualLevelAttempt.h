@@ -6,6 +6,7 @@
 namespace DunmereGameBoard {
 
 class VisualCollectGoalsSystem;
+class VisualGoalPiece;
 
 // One attempt at a level on screen: the visual board in its place of the level's view.
 class IVisualLevelAttempt : public IGameBoardInputMapping {
@@ -28,6 +29,7 @@ class IVisualLevelAttempt : public IGameBoardInputMapping {
                             play::IAftermathVisualResponder* visualResponder) = 0;
   engine::Event<play::ILevelStage&> StageChanged;
   engine::Event<> ContinueUsed;
+  std::function<void()> ShuffleEnded;
 };
 
 // Widgets of the level's view that want to know the attempt.
@@ -52,6 +54,11 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
   Vec2 GetVisualTileOffset() const override;
   Vec2 GetPerTileSize() const override;
   Vec3 GetVisualPieceWorldPosition(const Piece* piece) const;
+  Coord InputToCoord() const { return visualBoard_->InputToCoord(); }
+  VisualPiece* CreateVisualPieceInstance(std::string_view pieceId) {
+    return visualBoard_->CreateVisualPieceInstance(pieceId);
+  }
+  VisualGoalPiece* CreateVisualGoalPiece(std::string_view pieceId);
   void SetStage(play::ILevelStage& newLevelStage) override;
   play::ILevelStage* LevelStage() const override { return levelStage_; }
   Step LoadAssets() override;

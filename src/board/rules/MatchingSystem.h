@@ -13,6 +13,12 @@ class MergeBusyState final : public IBusyState {
   float progress = 0;
 };
 class MergeSpawnBusyState final : public IBusyState {};
+// Of a piece that takes another one's place without a fall or a merge.
+class SpawnDropAnimationBusyState final : public IBusyState {
+ public:
+  static constexpr float LogicSpeed = 4;  // progress a second
+  float Progress = 0;
+};
 class SimpleMatchBusyState final : public IBusyState {
  public:
   float progress = 0;

@@ -38,8 +38,12 @@ class VisualBoardSpawnMask final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override { f("boardSurround", boardSurround); }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
-  void EnableSpawnMask() { boardSurround->object()->setActive(true); }
-  void DisableSpawnMask() { boardSurround->object()->setActive(false); }
+  void EnableSpawnMask() {
+    if (boardSurround) boardSurround->object()->setActive(true);
+  }
+  void DisableSpawnMask() {
+    if (boardSurround) boardSurround->object()->setActive(false);
+  }
   Ref<BoardSurroundMaskMesh> boardSurround;
 
  private:

@@ -193,7 +193,7 @@ Step VisualHintSystem::Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing,
     tileMesh->Build(cells);
   }
   Vec3 lifted = restPosition - Vec3{0, 0, 5}, moved = lifted + Vec3{hint.Direction().ToVector2()};
-  bool large = formation.size() > 3 || hint.IsPowerPiece();
+  bool large = formation.size() > 3 || (formation.size() > 1 && hint.IsPowerPiece());
   for (int i = 0; i < 3; ++i) {
     if (Mesh()) Mesh()->color = meshOffColor;
     for (const auto& p : glowing)

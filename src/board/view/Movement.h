@@ -63,12 +63,6 @@ class VisualAnimator final : public VisualComponent {
   AnimationInfo hit, death;
 };
 
-class SpawnDropAnimationBusyState final : public IBusyState {
- public:
-  static constexpr float LogicSpeed = 4;  // progress a second
-  float Progress = 0;
-};
-
 class VisualMerge final : public VisualBusyState<MergeBusyState> {
  public:
   void fields(engine::Fields& f) override { f("mergeSound", mergeSound); }

@@ -10,6 +10,7 @@
 #include "board/view/Movement.h"
 #include "board/view/PowerPieceVisuals.h"
 #include "engine/core/Environment.h"
+#include "engine/core/Errors.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "foundation/fibers/FiberHelper.h"
@@ -107,7 +108,8 @@ BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTempl
     instances.push_back(instance);
     PrepareParticles(instance->object(), &*effectsParent_);
   }
-  active_[instance] = effectTemplate;
+  std::erase_if(active_, [](const auto& a) { return !a.second.instance; });
+  active_[instance] = {instance, effectTemplate};
   instance->object()->setActive(true);
   instance->place()->setParent(&*effectsParent_);
   instance->place()->setPosition(localPos);
@@ -116,13 +118,17 @@ BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTempl
   return instance;
 }
 
+std::size_t VisualBoardPool::ActiveInstancesCount() const {
+  return static_cast<std::size_t>(
+      std::ranges::count_if(active_, [](const auto& a) { return static_cast<bool>(a.second.instance); }));
+}
 void VisualBoardPool::Remove(BoardEffect* instance) {
   if (active_.erase(instance)) instance->object()->setActive(false);
 }
 void VisualBoardPool::Destroy(BoardEffect* instance) {
   auto found = active_.find(instance);
   if (found == active_.end()) return;
-  std::erase_if(pool_[found->second],
+  std::erase_if(pool_[found->second.effectTemplate],
                 [instance](const Ref<BoardEffect>& i) { return !i || &*i == instance; });
   active_.erase(found);
   engine::destroy(instance->object());
@@ -186,6 +192,7 @@ VisualPiece* VisualBoard::CreateVisualPieceInstance(std::string_view id) {
 }
 
 void VisualBoard::CreateVisualPiece(Piece* piece) {
+  if (GetVisualPiece(piece)) throw engine::ArgumentError("Is shown already: " + piece->Definition().id);
   VisualPiece* visual = CreateVisualPieceInstance(piece->Definition().id);
   if (!visual) return;
   if (Cell* cell = piece->GetCell()) visual->place()->setPosition(cell->coord.ToVector2());
@@ -248,10 +255,10 @@ Rect VisualBoard::GetBoardRectWithModifiers() const {
   float left = 999, bottom = 999, right = -999, top = -999;
   gameBoard_->Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     Vec2 at = cell->coord.ToVector2();
-    left = std::min(left, at.x), bottom = std::min(bottom, at.y), right = std::max(right, at.x),
-    top = std::max(top, at.y);
+    left = std::min(left, at.x), bottom = std::min(bottom, at.y), right = std::max(right, at.x + 1),
+    top = std::max(top, at.y + 1);
   });
-  return {left - 0.5f, bottom - 0.5f, right + 1 - left, top + 1 - bottom};
+  return {left - 0.5f, bottom - 0.5f, right - left, top - bottom};
 }
 Rect VisualBoard::GetBoardRect() {
   Rect rect = GetBoardRectWithModifiers();

@@ -179,12 +179,16 @@ class VisualBoardPool final : public IVisualBoardPool {
                                    EffectParameters parameters) override;
   void Remove(BoardEffect* instance) override;
   void Destroy(BoardEffect* instance) override;
-  std::size_t ActiveInstancesCount() const override { return active_.size(); }
+  std::size_t ActiveInstancesCount() const override;
   Place* EffectsParent() const override { return effectsParent_ ? &*effectsParent_ : nullptr; }
 
  private:
   std::unordered_map<const BoardEffect*, std::vector<Ref<BoardEffect>>> pool_;
-  std::unordered_map<const BoardEffect*, const BoardEffect*> active_;  // instance to template
+  struct Active {
+    Ref<BoardEffect> instance;  // may go early, with a piece it was given to
+    const BoardEffect* effectTemplate = nullptr;
+  };
+  std::unordered_map<const BoardEffect*, Active> active_;
   Ref<Place> effectsParent_;
 };
 

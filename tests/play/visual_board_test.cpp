@@ -1,0 +1,153 @@
+#include "board/view/VisualBoard.h"
+
+#include <algorithm>
+
+#include "board/piecevisuals/NormalPiece.h"
+#include "board/view/BoardEffect.h"
+#include "engine/core/Errors.h"
+#include "engine/scene/Scene.h"
+#include "support/Game.h"
+#include "support/LevelPlay.h"
+
+using namespace DunmereGameBoard;
+
+// The board on screen and the finger on it.
+namespace {
+
+class VisualBoardTest : public testing::Test {
+ protected:
+  static engine::App::Options options() {
+    engine::App::Options o;
+    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    return o;
+  }
+  static VisualBoard* find() {
+    for (engine::Object* root : engine::Scene::current().roots())
+      if (auto* found = root->getBelow<VisualBoard>()) return found;
+    return nullptr;
+  }
+  void waitUntilIdle() {
+    ASSERT_TRUE(game.runUntil([&] {
+      visuals = find();
+      return visuals && visuals->Board() && visuals->Board()->Stability()->IsBoardStable() &&
+             visuals->Board()->Input.IsBoardInteractable() && !visuals->IsBusyHandingInput();
+    }));
+  }
+  void SetUp() override { waitUntilIdle(); }
+
+  GameBoard& board() { return *visuals->Board(); }
+  Vec2 at(Coord cell) { return visuals->BoardPosToScreenPos(cell.ToVector2()); }
+  VisualPiece* shownAt(Coord cell) { return visuals->TryGetTopVisualPieceInCell(cell); }
+  // A neighbour to the right that makes no match.
+  Coord refused() {
+    auto valid = play::validMoves(board());
+    for (std::int32_t y = 0; y < 7; ++y)
+      for (std::int32_t x = 0; x < 6; ++x) {
+        Coord from(x, y), to(x + 1, y);
+        if (std::ranges::none_of(valid, [&](const play::Move& m) {
+              return (m.info.From == from && m.info.To == to) || (m.info.From == to && m.info.To == from);
+            }))
+          return from;
+      }
+    return {-1, -1};
+  }
+
+  Game game{options()};
+  VisualBoard* visuals = nullptr;
+};
+
+TEST_F(VisualBoardTest, MeasuresInCells) {
+  for (Coord cell : {Coord(0, 0), Coord(6, 2), Coord(3, 6)}) {
+    EXPECT_EQ(visuals->ScreenPosToCoord(at(cell)), cell);
+    EXPECT_EQ(shownAt(cell), visuals->TryGetVisualPiece(cell));
+  }
+  EXPECT_FLOAT_EQ(visuals->GetDepth({0, 6, 0}, 1), 6 / 7.0f);
+  EXPECT_FLOAT_EQ(visuals->GetDepth({6, 0, 0}, 1), -6 / 49.0f);
+  EXPECT_FLOAT_EQ(visuals->GetDepth({0, 0, 0}, 2), -2);
+  const engine::Rect rect = visuals->GetBoardRectWithModifiers();
+  EXPECT_EQ(rect.min(), (engine::Vec2{-0.5f, -0.5f}));
+  EXPECT_EQ(rect.max(), (engine::Vec2{6.5f, 6.5f}));
+  EXPECT_THROW(visuals->CreateVisualPiece(&shownAt({0, 0})->Piece()), engine::ArgumentError);
+}
+
+TEST_F(VisualBoardTest, ARefusedSwapSlidesBack) {
+  const Coord from = refused(), to = from + Coord::Right;
+  const int moves = board().MovesTracker.CurrentMoves();
+  int refusals = 0;
+  board().Input.InvalidSwap.add([&](const SwapInputInfo&) { ++refusals; });
+  VisualPiece *a = shownAt(from), *b = shownAt(to);
+  const Vec3 restA = a->place()->position(), restB = b->place()->position();
+  game.press(at(from));
+  game.step();
+  game.move(at(to));
+  game.step(5);  // the finger is still down
+  EXPECT_TRUE(visuals->IsBusyHandingInput());
+  EXPECT_GT(a->place()->position().x, restA.x + 0.1f);
+  EXPECT_LT(a->place()->position().z, b->place()->position().z);
+  game.release();
+  waitUntilIdle();
+  game.step(2);
+  EXPECT_EQ(a->place()->position(), restA);
+  EXPECT_EQ(b->place()->position(), restB);
+  EXPECT_EQ(refusals, 1);
+  EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves);
+}
+
+TEST_F(VisualBoardTest, OnlyStraightDragsOfAPlayedBoardCount) {
+  auto startsSwap = [&](Coord from, Coord to) {
+    game.press(at(from));
+    game.step();
+    game.move(at(to));
+    game.step(2);
+    bool started = visuals->IsBusyHandingInput();
+    game.release();
+    game.step(40);
+    return started;
+  };
+  const Coord from = refused(), to = from + Coord::Right;
+  EXPECT_FALSE(startsSwap({2, 2}, {3, 3}));
+  EXPECT_FALSE(startsSwap({2, 2}, {4, 2}));
+  board().GameboardPausing.Pause();
+  EXPECT_FALSE(startsSwap(from, to));
+  board().GameboardPausing.Unpause();
+  EXPECT_TRUE(startsSwap(from, to));
+}
+
+TEST_F(VisualBoardTest, EffectsAreReusedUnlessTheyAreGone) {
+  const BoardEffect* pop = shownAt({0, 0})->object()->get<VisualNormalPiece>()->particleEffectPrefab.get();
+  EffectParameters color{shownAt({0, 0})->Piece().States.GetState<ColorableState>()};
+  IVisualBoardPool& pool = visuals->Pool();
+  auto spawn = [&] { return pool.SpawnEffectInstance(pop, {1, 2, 0}, 0, color); };
+  BoardEffect *first = spawn(), *second = spawn();
+  EXPECT_NE(first, second);
+  EXPECT_EQ(pool.ActiveInstancesCount(), 2u);
+  engine::destroy(second->object());  // with a piece that carried it, say
+  EXPECT_EQ(pool.ActiveInstancesCount(), 1u);
+  ASSERT_TRUE(game.runUntil([&] { return pool.ActiveInstancesCount() == 0; }));
+  EXPECT_EQ(spawn(), first);
+  const engine::Ref<BoardEffect> gone = first;
+  pool.Destroy(first);
+  EXPECT_FALSE(gone);
+  EXPECT_TRUE(spawn());
+  EXPECT_EQ(pool.ActiveInstancesCount(), 1u);
+}
+
+TEST_F(VisualBoardTest, AHintMovesAPieceUntilTheBoardIsPlayed) {
+  auto hinted = [&] {
+    for (VisualPiece* piece : visuals->IterateVisualPieces())
+      if (piece->place()->position().z < -5) return true;
+    return false;
+  };
+  game.step(4 * 60);
+  EXPECT_FALSE(hinted());
+  ASSERT_TRUE(game.runUntil(hinted, 3 * 60));
+  const SwapInputInfo move = play::validMoves(board()).front().info;
+  game.drag(at(move.From), at(move.To), 2);
+  waitUntilIdle();
+  game.step(2);
+  EXPECT_FALSE(hinted());
+  for (VisualPiece* piece : visuals->IterateVisualPieces())
+    EXPECT_EQ(piece->place()->scale(), (engine::Vec3{1, 1, 1})) << piece->Id();
+}
+
+}  // namespace
