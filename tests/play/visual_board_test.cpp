@@ -1,9 +1,12 @@
 #include "board/view/VisualBoard.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "board/piecevisuals/NormalPiece.h"
 #include "board/view/BoardEffect.h"
+#include "board/view/Dressing.h"
+#include "board/view/Reveal.h"
 #include "engine/core/Errors.h"
 #include "engine/scene/Scene.h"
 #include "support/Game.h"
@@ -16,9 +19,9 @@ namespace {
 
 class VisualBoardTest : public testing::Test {
  protected:
-  static engine::App::Options options() {
+  static engine::App::Options options(int level) {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    o.scene = "PlayTest", o.level = level, o.seed = 3;
     return o;
   }
   static VisualBoard* find() {
@@ -52,7 +55,8 @@ class VisualBoardTest : public testing::Test {
     return {-1, -1};
   }
 
-  Game game{options()};
+  explicit VisualBoardTest(int level = 1) : game(options(level)) {}
+  Game game;
   VisualBoard* visuals = nullptr;
 };
 
@@ -148,6 +152,111 @@ TEST_F(VisualBoardTest, AHintMovesAPieceUntilTheBoardIsPlayed) {
   EXPECT_FALSE(hinted());
   for (VisualPiece* piece : visuals->IterateVisualPieces())
     EXPECT_EQ(piece->place()->scale(), (engine::Vec3{1, 1, 1})) << piece->Id();
+}
+
+TEST_F(VisualBoardTest, PiecesPopUpInAWaveFromBelow) {
+  auto* reveal = visuals->object()->get<VisualBoardRevealSystem>();
+  auto size = [&](Coord cell) { return shownAt(cell)->place()->scale().x; };
+  FiberRunner fibers;
+  reveal->HidePieces();
+  EXPECT_EQ(size({3, 0}), 0);
+  fibers.Run(reveal->RevelPieces(1, false));
+  game.step(8);
+  EXPECT_GT(size({3, 0}), 0.5f);
+  EXPECT_EQ(size({0, 6}), 0);
+  EXPECT_FALSE(board().Input.IsBoardInteractable());
+  ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }, 90));
+  EXPECT_TRUE(board().Input.IsBoardInteractable());
+  EXPECT_EQ(size({0, 6}), 1);
+
+  // All at once, and the input stays as it was.
+  board().Input.DisableInput();
+  reveal->HidePieces();
+  fibers.Run(reveal->RevelPieces(0, false));
+  game.step(8);
+  EXPECT_GT(size({0, 6}), 0.5f);
+  EXPECT_TRUE(fibers.IsDone());
+  EXPECT_FALSE(board().Input.IsBoardInteractable());
+  board().Input.EnableInput();
+}
+
+TEST_F(VisualBoardTest, DarkensAndShakes) {
+  auto* darkening = visuals->object()->get<VisualBoardDarkening>();
+  darkening->EnableDarkness();
+  game.step(20);
+  EXPECT_FLOAT_EQ(darkening->darknessSprite->color.a, 0.7f);
+  darkening->DisableDarkness();
+  game.step(20);
+  EXPECT_FALSE(darkening->darknessSprite->object()->active());
+
+  auto* shake = visuals->object()->get<VisualBoardShake>();
+  const Vec3 rest = shake->pivot->position();
+  auto moves = [&] {
+    game.step(3);
+    return !(shake->pivot->position() == rest);
+  };
+  shake->Shake(0.1f, 0.2f);
+  EXPECT_TRUE(moves());
+  game.step(13);
+  EXPECT_FALSE(moves());
+  shake->Shake(0.1f, 0.2f);  // too soon after the last one
+  EXPECT_FALSE(moves());
+  game.step(10);
+  shake->Shake(0.1f, 0.2f);
+  EXPECT_TRUE(moves());
+}
+
+TEST_F(VisualBoardTest, StaysWholeAndTouchableOnEveryScreen) {
+  for (Vec2 screen : {Vec2{1536, 2048}, Vec2{1080, 2400}, Vec2{1920, 1080}, Vec2{1080, 1920}}) {
+    engine::App::current().resize(static_cast<int>(screen.x), static_cast<int>(screen.y));
+    game.step(2);
+    const Vec2 low = visuals->BoardPosToScreenPos({-0.5f, -0.5f}),
+               high = visuals->BoardPosToScreenPos({6.5f, 6.5f});
+    EXPECT_TRUE(low.x >= 0 && low.y >= 0 && high.x <= screen.x && high.y <= screen.y) << screen.x;
+    EXPECT_FLOAT_EQ(std::round(high.x - low.x), std::round(high.y - low.y));
+    EXPECT_EQ(visuals->ScreenPosToCoord(at({6, 0})), Coord(6, 0));
+  }
+}
+
+TEST_F(VisualBoardTest, ARefusedTapShakesThePiece) {
+  VisualPiece* piece = shownAt({0, 0});
+  game.tap(at({0, 0}));
+  game.step(3);
+  EXPECT_NE(piece->place()->euler().z, 0);
+  game.step(30);
+  EXPECT_EQ(piece->place()->euler().z, 0);
+}
+
+// Holds a piece, and draws it as if it stood above the board.
+struct Taken final : IBusyState, ICustomDepthSortBusyState {
+  float GetHeight() const override { return 9; }
+  std::int32_t GetDepthBoardLayer() const override { return 3; }
+};
+class PowerPiecesOnScreen : public VisualBoardTest {
+ protected:
+  PowerPiecesOnScreen() : VisualBoardTest(7) {}  // a rocket at (4, 4), a bomb beside it
+};
+
+TEST_F(PowerPiecesOnScreen, SlideOntoEachOtherAndCombineUnlessOneIsTaken) {
+  const int moves = board().MovesTracker.CurrentMoves();
+  VisualPiece *rocket = shownAt({4, 4}), *bomb = shownAt({5, 4});
+  const Vec3 rest = rocket->place()->position();
+  visuals->RegisterInput({{4, 4}, {5, 4}});
+  game.step(3);
+  EXPECT_GT(rocket->place()->position().x, rest.x);
+  EXPECT_EQ(bomb->place()->position().x, 5);
+  Taken taken;
+  bomb->Piece().Busyness.Set(&taken);
+  ASSERT_TRUE(game.runUntil([&] { return !visuals->IsBusyHandingInput(); }, 60));
+  game.step();
+  EXPECT_EQ(rocket->place()->position(), rest);
+  EXPECT_FLOAT_EQ(bomb->place()->position().z, visuals->GetDepth({5, 9, 0}, 3));
+  EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves);
+
+  bomb->Piece().Busyness.Clear<Taken>();
+  visuals->RegisterInput({{4, 4}, {5, 4}});
+  ASSERT_TRUE(game.runUntil([&] { return !visuals->IsBusyHandingInput(); }, 60));
+  EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves - 1);
 }
 
 }  // namespace

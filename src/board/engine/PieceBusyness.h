@@ -29,9 +29,12 @@ class IMatchClusterBlockingBusyState {
  public:
   virtual ~IMatchClusterBlockingBusyState() = default;
 };
+// Says itself in which row and layer its piece is drawn.
 class ICustomDepthSortBusyState {
  public:
   virtual ~ICustomDepthSortBusyState() = default;
+  virtual float GetHeight() const = 0;
+  virtual std::int32_t GetDepthBoardLayer() const = 0;
 };
 
 // Whoever may claim a piece; compared by identity.

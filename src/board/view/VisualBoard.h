@@ -96,16 +96,6 @@ class IVisualBoardAssetLoader {
   ~IVisualBoardAssetLoader() = default;
 };
 
-// A busy state that says itself how near its piece is.
-class ICustomDepthSortBusyState {
- public:
-  virtual float GetHeight() const = 0;
-  virtual std::int32_t GetDepthBoardLayer() const = 0;
-
- protected:
-  ~ICustomDepthSortBusyState() = default;
-};
-
 // The scene object of one piece.
 class VisualPiece final : public Component {
  public:
