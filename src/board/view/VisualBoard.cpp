@@ -354,7 +354,8 @@ constexpr float lift = 0.1f;
 
 // The pieces slide first; only then is the board asked whether it is a move.
 Step VisualBoard::SwapAnim(SwapInputInfo info) {
-  Cells& cells = gameBoard_->Cells;
+  GameBoard& board = *gameBoard_;  // the next stage may come before the pieces are back
+  Cells& cells = board.Cells;
   Cell *cellA = cells.Get(info.From, OnlyEnabledCells), *cellB = cells.Get(info.To, OnlyEnabledCells);
   if (!cellA || !cellB) co_return;
   Piece *pieceA = cellA->GetPiece(), *pieceB = cellB->GetPiece();
@@ -382,14 +383,14 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
     if (!pieceB) info.To = info.To + delta, cellB = cells.Get(info.To, OnlyEnabledCells);
   }
   if (pieceB && pieceB->GetCell()) cellB = pieceB->GetCell(), info.To = cellB->coord;
-  const auto& formations = SettingsOf<FormationSettings>(*gameBoard_).formations;
+  const auto& formations = SettingsOf<FormationSettings>(board).formations;
   bool valid = pieceA->GetCell() && cellB && !pieceA->IsBusy() && (!pieceB || !pieceB->IsBusy()) &&
                FormationChecking::WillSwapMakeMatch(info.From, info.To, cells, formations, *neighborCache_);
   if (valid) {
-    gameBoard_->Input.HandleInput(info);
+    board.Input.HandleInput(info);
   } else if (IsReady(visualB)) {
     co_yield SwapTwoVisualPieces(visualA, visualB, true);
-    gameBoard_->Input.InvokeInvalidSwap(info);
+    board.Input.InvokeInvalidSwap(info);
   } else if (pieceA->GetCell()) {
     co_yield SwapSingle(visualA, pieceA->GetCell()->coord);
   }
