@@ -112,7 +112,7 @@ Step VisualNormalPiece::FullAnimation(float delay, float duration) {
     float t = time / duration, alpha = outlineAlphaCurve.evaluate(t);
     outline->color = {1, 1, 1, alpha};
     outline->place()->setScale(rest * outlineScaleCurve.evaluate(t));
-    overlay->color = {1, 1, 1, alpha * 0.6f};  // the piece stays recognisable
+    overlay->color = {1, 1, 1, alpha};
     co_yield nullptr;
   }
 }
