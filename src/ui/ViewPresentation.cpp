@@ -11,17 +11,19 @@ ViewPresentation::~ViewPresentation() {
   for (const auto& [view, fiber] : std::exchange(animatingViews_, {})) Fiber::TerminateIfAble(fiber);
 }
 
-void ViewPresentation::Run(IView* view, Step request) {
+bool ViewPresentation::Run(IView* view, Step request) {
   if (!view) throw engine::NullReferenceError("view is null");
   auto entry = std::ranges::find(animatingViews_, view, &std::pair<IView*, std::shared_ptr<Fiber>>::first);
   if (entry != animatingViews_.end()) {
     std::shared_ptr<Fiber> older = std::move(entry->second);
     animatingViews_.erase(entry);
     Fiber::TerminateIfAble(older);
+    if (view->gameObject()->dying()) return false;
   }
   auto fiber = Fiber::Create(FiberBucket::Update);
   animatingViews_.emplace_back(view, fiber);
   fiber->Start(Request(view, std::move(request)));
+  return true;
 }
 
 // The entry goes with the request, also when that fails: nobody waits for it then.
@@ -37,13 +39,23 @@ Step ViewPresentation::Request(IView* view, Step request) {
 }
 
 void ViewPresentation::ShowView(IView* view) {
-  Run(view, view ? viewStack_.PushView(view, true) : Step());
+  if (!Run(view, view ? viewStack_.PushView(view, true) : Step()))
+    throw engine::ArgumentError("A view that is being closed cannot be shown");
 }
 void ViewPresentation::CloseAndDestroyView(IView* view, bool animate) {
   Run(view, view ? Close(view, animate) : Step());
 }
+// Cut off, the view leaves the stack at once: nothing on a stack may outlive its object.
 Step ViewPresentation::Close(IView* view, bool animate) {
-  co_yield Fiber::OnExit{[root = Ref<Object>(view->gameObject())] { engine::destroy(root.get()); }};
+  co_yield Fiber::OnExit{[this, view, root = Ref<Object>(view->gameObject())] {
+    if (!root) return;
+    if (viewStack_.TryGetLayerFromView(view)) {
+      Fiber leaving;
+      leaving.Start(viewStack_.PopView(view, false));
+      leaving.StepUntilTerminated();
+    }
+    engine::destroy(root.get());
+  }};
   co_yield viewStack_.PopView(view, animate);
 }
 Step ViewPresentation::WaitForAnimatingViews() {

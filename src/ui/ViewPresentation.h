@@ -24,7 +24,7 @@ class ViewPresentation final : public IViewPresentation {
   Step WaitForAnimatingViews() override;
 
  private:
-  void Run(IView* view, Step request);
+  bool Run(IView* view, Step request);  // false: the older request was the view's end
   Step Request(IView* view, Step request);
   Step Close(IView* view, bool animate);
   IViewStack& viewStack_;

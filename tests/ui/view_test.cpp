@@ -126,6 +126,28 @@ TEST_F(ViewTest, ClosingAViewCutsOffItsAppearance) {
   EXPECT_THROW(presentation->ShowView(nullptr), engine::NullReferenceError);
 }
 
+TEST_F(ViewTest, AViewClosedTwiceIsGoneAtOnce) {
+  auto* presentation = container.Resolve<IViewPresentation>();
+  auto* a = make("A");
+  fade(a, &ViewAnimator::FadeOut, 0);
+  push(a);
+  presentation->CloseAndDestroyView(a, true);
+  game.step(2);
+  EXPECT_EQ(stack->Count(), 1);
+  presentation->CloseAndDestroyView(a, true);
+  EXPECT_EQ(stack->Count(), 0);
+  EXPECT_EQ(happened.back(), "did hide A");
+  game.step(2);
+
+  auto* b = make("B");
+  fade(b, &ViewAnimator::FadeOut, 0);
+  push(b);
+  presentation->CloseAndDestroyView(b, true);
+  EXPECT_THROW(presentation->ShowView(b), engine::ArgumentError);
+  game.step(2);
+  EXPECT_EQ(stack->Count(), 0);
+}
+
 TEST_F(ViewTest, ASwitcherShowsOneViewAtATime) {
   QuellarModules::ViewFramework::ViewSwitcher switcher(*stack);
   auto *a = make("A"), *b = make("B");
