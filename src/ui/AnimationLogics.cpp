@@ -45,13 +45,14 @@ namespace {
 
 class CanvasGroupAnimationLogic final : public GameObjectAnimationLogicBase<CanvasGroupAnimation> {
   Step AnimateLogic(Context, CanvasGroupAnimation* a) override {
+    Ref<CanvasGroupAnimation> animation = a;
     if (a->delay > 0) {
       a->alphaGroup->setAlpha(a->alphaCurve.evaluate(0));
       co_yield Fiber::Wait(a->delay);
+      if (!animation) co_return;
     }
-    co_yield Fiber::OnExit{[animation = Ref<CanvasGroupAnimation>(a)] { Show(animation.get(), 1); }};
-    co_yield FiberAnimation::Animate(
-        a->duration, [animation = Ref<CanvasGroupAnimation>(a)](float t) { Show(animation.get(), t); });
+    co_yield Fiber::OnExit{[animation] { Show(animation.get(), 1); }};
+    co_yield FiberAnimation::Animate(animation->duration, [animation](float t) { Show(animation.get(), t); });
   }
   static void Show(CanvasGroupAnimation* a, float t) {
     if (!a || !a->animatorPivot || !a->sourcePivot || !a->destPivot) return;
@@ -63,14 +64,18 @@ class CanvasGroupAnimationLogic final : public GameObjectAnimationLogicBase<Canv
 
 class WaitForParticleEffectLogic final : public GameObjectAnimationLogicBase<WaitForParticleEffect> {
   Step AnimateLogic(Context, WaitForParticleEffect* a) override {
-    while (a && a->particleSystemToWaitFor && a->particleSystemToWaitFor->alive()) co_yield nullptr;
+    Ref<engine::ParticleSystem> particles;
+    if (a) particles = a->particleSystemToWaitFor;
+    while (particles && particles->alive()) co_yield nullptr;
   }
 };
 
 class WaitInvokerLogic final : public GameObjectAnimationLogicBase<WaitInvoker> {
   Step AnimateLogic(Context, WaitInvoker* a) override {
+    const std::string method = a->methodName;
+    const Ref<Component> target = a->target;
     co_yield Fiber::Wait(a->duration);
-    if (!a->methodName.empty() && a->target) a->target->object()->callMethod(a->methodName);
+    if (!method.empty() && target) target->object()->callMethod(method);
   }
 };
 
@@ -192,14 +197,16 @@ class WidgetTranslateOffScreenAnimationLogic final
 class PlayEngineAnimationLogic final : public GameObjectAnimationLogicBase<PlayEngineAnimation> {
   Step AnimateLogic(Context context, PlayEngineAnimation* a) override {
     Ref<engine::ClipPlayer> player = context->Target()->get<engine::ClipPlayer>();
-    if (!player || !a->animationClip) co_return;
+    const Asset<engine::AnimationClip> clip = a->animationClip;
+    if (!player || !clip) co_return;
     if (a->delay > 0) {
       context->Target()->setActive(false);
       co_yield Fiber::Wait(a->delay);
       context->Target()->setActive(true);
     }
-    const std::string& name = a->animationClip->name;
-    if (!player->has(name)) player->add(a->animationClip.get(), name);
+    if (!player) co_return;
+    const std::string& name = clip->name;
+    if (!player->has(name)) player->add(clip.get(), name);
     player->play(name);
     while (player && player->playing()) co_yield nullptr;
   }

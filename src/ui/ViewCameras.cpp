@@ -6,7 +6,8 @@ namespace QuellarModules::ViewFramework {
 
 TYPE(DisableViewBlocking)
 TYPE(ViewInputAlwaysActive)
-TYPE(BaseViewCamera)
+TYPE(BaseViewCamera, engine::attributes::needs<engine::Camera>(),
+     engine::attributes::needs<LifecycleBroadcaster>())
 
 void CameraDepthSorter::Sort(const ViewLayers& layers) {
   std::int32_t number = start_;

@@ -10,14 +10,20 @@ TYPE(ViewStackWidget, engine::attributes::needs<LifecycleBroadcaster>())
 
 namespace {
 
-// Drawn by the outer view's camera.
+// Drawn by the outer view's camera, as long as that is on its stack.
 class WidgetViewLayer final : public IViewLayer {
  public:
-  WidgetViewLayer(IViewLayer& outer, IView* view, ICanvasViewAnimation& animation)
-      : outer_(outer), view_(view), animation_(animation) {}
-  IViewCamera* Camera() const override { return outer_.Camera(); }
+  WidgetViewLayer(const IViewStack& stack, const IView* outer, IView* view, ICanvasViewAnimation& animation)
+      : stack_(stack), outer_(outer), view_(view), animation_(animation) {}
+  IViewCamera* Camera() const override {
+    const IViewLayer* outer = stack_.TryGetLayerFromView(outer_);
+    return outer ? outer->Camera() : nullptr;
+  }
   IView* View() const override { return view_; }
-  bool InputEnabled() const override { return outer_.InputEnabled(); }
+  bool InputEnabled() const override {
+    const IViewLayer* outer = stack_.TryGetLayerFromView(outer_);
+    return outer && outer->InputEnabled();
+  }
   void SetInputEnabled(bool) override {}
   bool BlocksInput() const override { return true; }
   void SetSortingOrder(std::int32_t) override {}
@@ -26,7 +32,8 @@ class WidgetViewLayer final : public IViewLayer {
   void Destroy() override {}
 
  private:
-  IViewLayer& outer_;
+  const IViewStack& stack_;
+  const IView* outer_;
   IView* view_;
   ICanvasViewAnimation& animation_;
 };
@@ -39,9 +46,8 @@ class WidgetLayerFactory final : public IViewLayerFactory {
     throw engine::Error("A widget stack takes no creators");
   }
   std::unique_ptr<IViewLayer> CreateLayerFromView(IView* view) override {
-    IViewLayer* outer = stack_.TryGetLayerFromView(parent_);
-    if (!outer) throw engine::Error("Cannot find outer view layer from view");
-    return std::make_unique<WidgetViewLayer>(*outer, view, animation_);
+    if (!stack_.TryGetLayerFromView(parent_)) throw engine::Error("Cannot find outer view layer from view");
+    return std::make_unique<WidgetViewLayer>(stack_, parent_, view, animation_);
   }
 
  private:
