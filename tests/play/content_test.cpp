@@ -1,4 +1,4 @@
-#include "board/view/GoalPieces.h"
+#include "board/view/goals/GoalPieces.h"
 #include "engine/resources/Resources.h"
 #include "support/Game.h"
 

@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "board/powers/PowerPieces.h"
-#include "board/view/VisualBoard.h"
+#include "board/view/core/VisualBoard.h"
 #include "engine/core/App.h"
 #include "engine/render/Drawing.h"
 #include "engine/scene/Scene.h"

@@ -6,15 +6,15 @@
 #include "board/engine/AttackSystem.h"
 #include "board/piecevisuals/SmallPieceVisuals.h"
 #include "board/rules/Goals.h"
-#include "board/view/VisualBoard.h"
+#include "board/view/core/VisualBoard.h"
 #include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
 #include "foundation/composition/Container.h"
-#include "play/LevelAttempts.h"
-#include "play/PlayLevelFlow.h"
+#include "play/flow/PlayLevelFlow.h"
+#include "play/stages/LevelAttempts.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
-#include "ui/ViewFramework.h"
+#include "ui/views/ViewFramework.h"
 
 using namespace DunmereGameBoard;
 using engine::Vec2;

@@ -1,12 +1,12 @@
-#include "board/view/VisualBoard.h"
+#include "board/view/core/VisualBoard.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "board/piecevisuals/NormalPiece.h"
-#include "board/view/BoardEffect.h"
-#include "board/view/Dressing.h"
-#include "board/view/Reveal.h"
+#include "board/view/core/Dressing.h"
+#include "board/view/effects/BoardEffect.h"
+#include "board/view/stage/Reveal.h"
 #include "engine/core/Errors.h"
 #include "engine/scene/Scene.h"
 #include "support/Game.h"

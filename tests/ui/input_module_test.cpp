@@ -1,6 +1,6 @@
 #include "engine/canvas/Button.h"
 #include "support/Screen.h"
-#include "ui/DisabledMultiTouchInputModule.h"
+#include "ui/views/DisabledMultiTouchInputModule.h"
 
 using namespace engine;
 

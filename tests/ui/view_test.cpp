@@ -4,8 +4,8 @@
 #include "engine/canvas/Image.h"
 #include "foundation/composition/Container.h"
 #include "support/Game.h"
-#include "ui/AnimationLogics.h"
-#include "ui/ViewFramework.h"
+#include "ui/animations/AnimationLogics.h"
+#include "ui/views/ViewFramework.h"
 
 using namespace QuellarModules::CanvasViews;
 using namespace QuellarModules::GameObjectAnimations;

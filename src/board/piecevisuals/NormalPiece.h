@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/Effects.h"
+#include "board/view/effects/Effects.h"
 #include "engine/render/SpriteRenderer.h"
 
 namespace DunmereGameBoard {

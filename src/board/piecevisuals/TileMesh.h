@@ -1,7 +1,7 @@
 #pragma once
 
 #include "board/engine/Coord.h"
-#include "board/view/VisualBoard.h"
+#include "board/view/core/VisualBoard.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/SpriteRenderer.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "board/view/Feedback.h"
+#include "board/view/audio/Feedback.h"
 
 using namespace DunmereGameBoard;
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "board/view/SkeletalExtensions.h"
+#include "board/piecevisuals/SkeletalExtensions.h"
 #include "engine/resources/Resources.h"
 #include "support/Folder.h"
 #include "support/Game.h"

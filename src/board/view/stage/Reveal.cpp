@@ -1,0 +1,146 @@
+#include "board/view/stage/Reveal.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "board/rules/ScrollingBoard.h"
+#include "engine/core/Environment.h"
+#include "engine/render/Material.h"
+#include "foundation/fibers/FiberHelper.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualBoardCamera)
+TYPE(VisualBoardRevealSettings)
+TYPE(VisualBoardRevealSystem)
+
+// --- camera ---------------------------------------------------------------------------------------------
+
+void VisualBoardCamera::frame() {
+  if (!visualBoard_ || visualBoard_->object()->layer() == currentLayer_) return;
+  currentLayer_ = visualBoard_->object()->layer();
+  RefreshSafeArea();
+}
+
+void VisualBoardCamera::DestroyMasks() {
+  for (auto& mask : depthMasks_)
+    if (mask) engine::destroy(&*mask);
+  depthMasks_.clear();
+}
+
+void VisualBoardCamera::RefreshSafeArea() {
+  engine::Properties::global().set("_GameboardSafeArea", engine::Vec4{safeFrame_.x, safeFrame_.y, 0, 0});
+  engine::Camera* camera = visualBoard_ ? visualBoard_->BoardCamera() : nullptr;
+  if (!camera) return;
+  DestroyMasks();
+  float height = 2 * camera->size, width = height * camera->aspect(), mask = width * safeFrame_.x;
+  if (mask <= 0 || !safeFrameMask) return;
+  float z = camera->isOverlay ? 250 : -10;
+  for (float side : {-1.0f, 1.0f}) {
+    Object* made = engine::instantiate(&*safeFrameMask, camera->place());
+    made->setLayer(visualBoard_->object()->layer(), true);
+    made->place()->setScale({mask, height, 0});
+    made->place()->setPosition({side * (width / 2 - mask / 2), 0, z});
+    depthMasks_.push_back(made);
+  }
+}
+
+Vec3 VisualBoardCamera::GetRequiredOffsetToCentre(Vec2 point) const {
+  engine::Camera* camera = visualBoard_ ? visualBoard_->BoardCamera() : nullptr;
+  if (!camera) camera = engine::Camera::main();
+  if (!camera) return {};
+  // Cells live below the board's root, which is scaled and shifted into place.
+  Vec3 world = (visualBoard_ ? visualBoard_->BoardRoot() : place())->pointToWorld(point),
+       at = camera->place()->worldPosition();
+  return {at.x - world.x, at.y - world.y, 0};
+}
+
+Step VisualBoardCamera::PanViewToPoint(Vec2 point, float duration) {
+  Vec3 from = place()->worldPosition();
+  co_yield FiberAnimation::MoveTransform(place(), from, from + GetRequiredOffsetToCentre(point),
+                                         Curve::easeInOut(), duration);
+}
+
+// --- reveal ---------------------------------------------------------------------------------------------
+
+void VisualBoardRevealSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
+  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  settings_ = object()->get<VisualBoardRevealSettings>();
+  hasRevealed_ = false;
+  CentreOnWindow();
+}
+
+// A board that scrolls is larger than its window.
+void VisualBoardRevealSystem::CentreOnWindow() {
+  auto* camera = object()->get<VisualBoardCamera>();
+  auto* scrolling = gameBoard_->GetSystem<ScrollingBoardSystem>();
+  if (camera && scrolling) camera->CentreViewOnPoint(scrolling->ScrollAreaCentre().xy());
+}
+
+void VisualBoardRevealSystem::HidePieces() {
+  OnRevealStart();
+  for (Piece* piece : gameBoard_->Pieces.IteratePieces(AllCells)) {
+    VisualPiece* visual = visualBoard_->GetVisualPiece(piece);
+    if (!visual || !piece->GetCell() || visual->object()->get<IVisualPieceDontReveal>()) continue;
+    for (auto* animator : visual->object()->getAllBelow<IVisualPieceRevealAnimator>()) animator->HidePiece();
+    visual->place()->setScale(0);
+    Coord at = piece->GetCell()->coord;
+    minX_ = std::min(minX_, at.x), maxX_ = std::max(maxX_, at.x);
+    piecesToReveal_.push_back({visual, at});
+  }
+}
+
+Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenterOnPoint) {
+  Ref<VisualBoardRevealSystem> self = this;
+  bool interactable = gameBoard_->Input.IsBoardInteractable();
+  if (interactable) gameBoard_->Input.DisableInput();
+  settings_->speedMofidier = speedModifier;
+  auto hooks = object()->getAllBelow<IVisualRevealSystem>();
+  for (auto* hook : hooks) hook->PreReveal();
+  OnRevealStart();
+  if (!ignoreCenterOnPoint) CentreOnWindow();
+  if (speedModifier > 0) {
+    std::vector<Step> steps;
+    for (auto* hook : hooks) steps.push_back(hook->AnimateReveal(speedModifier));
+    if (!steps.empty()) co_yield FiberHelper::RunParallel(std::move(steps));
+    co_yield RevealPieces();
+  } else {
+    for (const PieceToReveal& p : std::exchange(piecesToReveal_, {}))
+      animationRunner_.Run(RevealPieceAnimation(p.piece));
+  }
+  if (!self) co_return;
+  OnRevealComplete();
+  hasRevealed_ = true;
+  for (auto* hook : object()->getAllBelow<IVisualRevealSystem>()) hook->PostReveal();
+  if (interactable) gameBoard_->Input.EnableInput();
+}
+
+Step VisualBoardRevealSystem::RevealPieces() {
+  float radius = 0, speed = settings_->mainLayerSpreadSpeed * settings_->speedMofidier;
+  Coord origin(static_cast<std::int32_t>(
+                   std::nearbyint(static_cast<float>(minX_) + static_cast<float>(maxX_ - minX_) * 0.5f)),
+               0);
+  while (!piecesToReveal_.empty()) {
+    radius += engine::environment().delta * speed;
+    for (std::size_t i = piecesToReveal_.size(); i-- > 0;) {
+      if (engine::distance(piecesToReveal_[i].coord.ToVector2(), origin.ToVector2()) > radius) continue;
+      animationRunner_.Run(RevealPieceAnimation(piecesToReveal_[i].piece));
+      piecesToReveal_.erase(piecesToReveal_.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+    co_yield nullptr;
+  }
+  co_yield Fiber::Wait(settings_->scalePopAnimation.duration());
+}
+
+Step VisualBoardRevealSystem::RevealPieceAnimation(Ref<VisualPiece> piece) {
+  if (!piece) co_return;
+  for (auto* animator : piece->object()->getAllBelow<IVisualPieceRevealAnimator>()) animator->RevealPiece();
+  co_yield Fiber::OnExit{[piece] {
+    if (piece) piece->place()->setScale(1);
+  }};
+  co_yield FiberAnimation::Animate(0, settings_->scalePopAnimation, [piece](float v) {
+    if (piece) piece->place()->setScale(v);
+  });
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "board/view/core/VisualBoard.h"
+
+namespace DunmereGameBoard {
+
+// Frames the view at its sides and moves the board under the camera.
+class VisualBoardCamera final : public VisualSystem {
+ public:
+  void fields(engine::Fields& f) override { f("safeFrameMask", safeFrameMask); }
+  void OnGameBoardChange(GameBoard&, VisualBoard& visualBoard) override {
+    visualBoard_ = &visualBoard;
+    RefreshSafeArea();
+  }
+  void frame() override;
+  void destroyed() override { DestroyMasks(); }
+
+  void SetSafeArea(Vec2 size) {
+    safeFrame_ = size;
+    RefreshSafeArea();
+  }
+  // The point, in cells, comes to lie in the middle of the view.
+  void CentreViewOnPoint(Vec2 point) {
+    place()->setWorldPosition(place()->worldPosition() + GetRequiredOffsetToCentre(point));
+  }
+  Step PanViewToPoint(Vec2 point, float duration);
+  Vec3 GetRequiredOffsetToCentre(Vec2 point) const;
+
+  Ref<Object> safeFrameMask;
+
+ private:
+  void RefreshSafeArea();
+  void DestroyMasks();
+  VisualBoard* visualBoard_ = nullptr;
+  std::vector<Ref<Object>> depthMasks_;
+  Vec2 safeFrame_;
+  int currentLayer_ = -1;
+};
+
+class VisualBoardRevealSettings final : public Component {
+ public:
+  void fields(engine::Fields& f) override {
+    f("scalePopAnimation", scalePopAnimation), f("mainLayerSpreadSpeed", mainLayerSpreadSpeed),
+        f("speedMofidier", speedMofidier);
+    f("delayBetweenSecondaryLayerPieces", delayBetweenSecondaryLayerPieces),
+        f("delayBetweenLayers", delayBetweenLayers);
+  }
+  Curve scalePopAnimation;
+  float mainLayerSpreadSpeed = 15;  // cells a second
+  float delayBetweenSecondaryLayerPieces = 0.3f, delayBetweenLayers = 0.3f, speedMofidier = 1;
+};
+
+class IVisualRevealSystem {
+ public:
+  virtual void PreReveal() = 0;
+  virtual Step AnimateReveal(float speedModifier) = 0;
+  virtual void PostReveal() = 0;
+
+ protected:
+  ~IVisualRevealSystem() = default;
+};
+class IVisualPieceRevealAnimator {
+ public:
+  virtual void HidePiece() = 0;
+  virtual void RevealPiece() = 0;
+
+ protected:
+  ~IVisualPieceRevealAnimator() = default;
+};
+class IVisualPieceDontReveal {
+ public:
+  virtual ~IVisualPieceDontReveal() = default;
+};
+
+// Lets the pieces pop up in a wave before play begins.
+class VisualBoardRevealSystem final : public VisualSystem {
+ public:
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void HidePieces();
+  Step RevelPieces(float speedModifier, bool ignoreCenterOnPoint);
+  bool HasAlreadyRevealedBoardOnce() const { return hasRevealed_; }
+  engine::Event<> OnRevealStart, OnRevealComplete;
+
+ private:
+  struct PieceToReveal {
+    Ref<VisualPiece> piece;
+    Coord coord;
+  };
+  void CentreOnWindow();
+  Step RevealPieces();
+  Step RevealPieceAnimation(Ref<VisualPiece> piece);
+
+  GameBoard* gameBoard_ = nullptr;
+  VisualBoard* visualBoard_ = nullptr;
+  VisualBoardRevealSettings* settings_ = nullptr;
+  std::vector<PieceToReveal> piecesToReveal_;
+  std::int32_t minX_ = 0, maxX_ = 0;
+  FiberRunner animationRunner_{FiberBucket::Update};
+  bool hasRevealed_ = false;
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,197 @@
+#include "play/flow/PlayLevelFlow.h"
+
+#include "board/view/core/Dressing.h"
+#include "board/view/goals/GoalPieces.h"
+#include "board/view/stage/Reveal.h"
+#include "engine/resources/Resources.h"
+
+namespace DunmereGameBoard::PlayLevel {
+
+TYPE(PlayLevelView)
+BUILDER(PlayLevelSystem)
+
+void PlayLevelView::HideInterface() {
+  for (const auto& pivot : pivotsToHide)
+    if (pivot) pivot->setActive(false);
+}
+
+namespace {
+
+class AssetModel final : public IAssetModel {
+ public:
+  PlayLevelView* CreatePlayLevelView() override {
+    auto* view = engine::resources::load<PlayLevelView>("PlayLevel/PlayLevelView");
+    if (!view) throw engine::Error("Unable to load the template 'PlayLevel/PlayLevelView'");
+    return engine::instantiate(view);
+  }
+};
+
+class PlayLevelFlow final : public IPlayLevelFlow {
+ public:
+  PlayLevelFlow(const PlayLevelServices& services, PlayLevelFlowContext context,
+                EnumeratorResult<LevelAttemptState> result)
+      : services_(services),
+        context_(std::move(context)),
+        result_(std::move(result)),
+        stagesData_(context_.Level->GetData<LevelStagesData>()) {}
+  ~PlayLevelFlow() override;
+
+  ILevelAttempt* Attempt() const override { return attempt_.get(); }
+  Step Setup() override;
+  Step Run() override;
+  Step CleanUp() override;
+
+ private:
+  Step RunAttempt();
+  Step Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFlow> pauseFlow);
+  bool TryMoveToNextStage();
+  void Enter(std::shared_ptr<LevelData> data, LevelStageInformation information);
+  template <class T>
+  T* OnBoard() const {
+    return visualAttempt_->VisualBoard().object()->get<T>();
+  }
+  IVisualBoardAnimator* BoardAnimator() const { return view_->object()->getBelow<IVisualBoardAnimator>(); }
+
+  PlayLevelServices services_;
+  PlayLevelFlowContext context_;
+  EnumeratorResult<LevelAttemptState> result_;
+  const LevelStagesData* stagesData_;
+  std::unique_ptr<ILevelAttempt> attempt_;
+  // Visuals of earlier ones may still look at their boards.
+  std::vector<std::unique_ptr<ILevelStage>> stages_;
+  std::int32_t currentStageIndex_ = 0;
+  Ref<PlayLevelView> view_;
+  std::unique_ptr<IVisualLevelAttempt> visualAttempt_;
+  std::shared_ptr<Fiber> attemptFiber_;
+};
+
+void PlayLevelFlow::Enter(std::shared_ptr<LevelData> data, LevelStageInformation information) {
+  stages_.push_back(services_.levelStageFactory->Create(*attempt_, std::move(data), information));
+  attempt_->SetCurrentStage(stages_.back().get());
+}
+
+Step PlayLevelFlow::Setup() {
+  attempt_ = services_.levelAttemptFactory->CreateAttempt(context_.Level);
+  Enter(context_.Level, {0, stagesData_ ? static_cast<std::int32_t>(stagesData_->Stages.size()) + 1 : 0});
+  view_ = services_.assetModel->CreatePlayLevelView();
+  if (context_.HideInterface) view_->HideInterface();
+  co_yield services_.viewStack->PushView(view_.get(), true);
+  auto* layer = services_.viewStack->TryGetLayerFromView(view_.get());
+  visualAttempt_ = services_.visualLevelAttemptFactory->Create(
+      view_->object()->rect(), view_->boardLocation.get(), layer->Camera()->Camera(), context_.Level);
+  co_yield visualAttempt_->LoadAssets();
+  visualAttempt_->SetStage(*stages_.back());
+  OnBoard<VisualBoardRevealSystem>()->HidePieces();
+}
+
+Step PlayLevelFlow::Run() {
+  if (!visualAttempt_) co_yield Setup();
+  do {
+    ILevelStage& stage = *stages_.back();
+    const bool continues =
+        result_.value() == LevelAttemptState::OutOfMoves || result_.value() == LevelAttemptState::Failed;
+    if (continues)
+      visualAttempt_->InvokeContinueUsed();
+    else
+      co_yield stage.AttemptRunner().RunPreAttempt();
+    if (visualAttempt_->LevelStage() != &stage) {
+      visualAttempt_->SetStage(stage);
+      if (auto* animator = BoardAnimator()) co_yield animator->AnimateBoardIn();
+    }
+    result_.set(LevelAttemptState::Running);
+    co_yield OnBoard<VisualBoardRevealSystem>()->RevelPieces(1, false);
+
+    attemptFiber_ = Fiber::Create(RunAttempt(), FiberBucket::Manual);
+    stage.StartAttempt();
+    EnumeratorResult<bool> exits;
+    while (!exits.value() && attemptFiber_->Step()) {
+      std::unique_ptr<IPauseFlow> pauseFlow;
+      if (result_.value() == LevelAttemptState::Running &&
+          services_.pauseFlowRetriever->TryGetAndConsumeFlow(pauseFlow))
+        co_yield Pause(exits, std::move(pauseFlow));
+      if (!exits.value()) co_yield nullptr;
+    }
+    if (!TryMoveToNextStage()) break;
+    if (auto* animator = BoardAnimator()) co_yield animator->AnimateBoardOut();
+  } while (true);
+
+  if (result_.value() != LevelAttemptState::CompletedGoals) co_return;
+  ILevelStageAttemptRunner& runner = stages_.back()->AttemptRunner();
+  if (runner.ShouldRunAftermath())
+    co_yield visualAttempt_->RunAftermath(context_.AftermathResponder, context_.AftermathVisualResponder);
+  co_yield runner.RunPostAftermath();
+  if (context_.CompletedFlow) co_yield context_.CompletedFlow();
+}
+
+// The attempt is over only when every goal piece has landed in the panel.
+Step PlayLevelFlow::RunAttempt() {
+  co_yield stages_.back()->AttemptRunner().RunAttempt(result_);
+  while (visualAttempt_->AreGoalsAnimating()) co_yield nullptr;
+}
+
+Step PlayLevelFlow::Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFlow> pauseFlow) {
+  GameBoardPausing& pausing = stages_.back()->GameBoard().GameboardPausing;
+  pausing.Pause();
+  co_yield Fiber::OnExit{[&pausing] { pausing.Unpause(); }};
+  EnumeratorResult<PauseFlowResult> choice;
+  co_yield pauseFlow->Run(choice);
+  if (choice.value() != PauseFlowResult::ExitLevel) co_return;
+  result_.set(LevelAttemptState::Quitted);
+  exits.set(true);
+}
+
+bool PlayLevelFlow::TryMoveToNextStage() {
+  if (result_.value() != LevelAttemptState::CompletedGoals || !stagesData_) return false;
+  const auto count = static_cast<std::int32_t>(stagesData_->Stages.size());
+  if (currentStageIndex_ >= count) return false;
+  Enter(stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_)].Data,
+        {currentStageIndex_ + 1, count + 1});
+  ++currentStageIndex_;
+  return true;
+}
+
+// Whoever drops the flow without its clean-up gets rid of the view all the same: it looks at these boards.
+PlayLevelFlow::~PlayLevelFlow() {
+  Fiber::TerminateIfAble(attemptFiber_);
+  if (!view_) return;
+  Fiber popping;
+  if (services_.viewStack->TryGetLayerFromView(view_.get()))
+    popping.Start(services_.viewStack->PopView(view_.get(), false));
+  popping.StepUntilTerminated();
+  engine::destroyNow(view_->object());
+}
+
+Step PlayLevelFlow::CleanUp() {
+  if (!view_) co_return;
+  if (visualAttempt_) co_yield visualAttempt_->UnloadAssets();
+  co_yield services_.viewStack->PopView(view_.get(), true);
+  engine::destroyNow(view_->object());
+}
+
+class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {
+ public:
+  explicit PlayLevelFlowFactory(PlayLevelServices services) : services_(services) {}
+  std::unique_ptr<IPlayLevelFlow> Create(PlayLevelFlowContext context,
+                                         EnumeratorResult<LevelAttemptState> result) override {
+    return std::make_unique<PlayLevelFlow>(services_, std::move(context), std::move(result));
+  }
+
+ private:
+  PlayLevelServices services_;
+};
+
+}  // namespace
+
+PlayLevelSystem PlayLevelSystem::Build(LevelAttemptFactory* levelAttemptFactory,
+                                       LevelStageFactory* levelStageFactory,
+                                       IVisualLevelAttemptFactory* visualLevelAttemptFactory,
+                                       IViewStack* viewStack, IPauseFlowRetriever* pauseFlowRetriever) {
+  PlayLevelSystem system;
+  system.assetModel = std::make_unique<AssetModel>();
+  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(
+      PlayLevelServices{levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack,
+                        pauseFlowRetriever, system.assetModel.get()});
+  return system;
+}
+
+}  // namespace DunmereGameBoard::PlayLevel

@@ -1,0 +1,147 @@
+#include "play/stages/LevelStage.h"
+
+#include <fmt/format.h>
+
+#include "board/rules/StabilityMonitoringSystem.h"
+#include "board/view/goals/GoalPieces.h"
+#include "engine/core/Environment.h"
+
+namespace play {
+
+TYPE(LevelStageInfo)
+TYPE(LevelStagesData, JsonId{"LevelStages"})
+
+// --- the rules of winning -------------------------------------------------------------------------------
+
+CollectGoalLevelStageAttemptRunner::CollectGoalLevelStageAttemptRunner(GameBoard& gameBoard)
+    : goals_(*gameBoard.GetSystem<IGoalsTracker>()),
+      moves_(gameBoard.MovesTracker),
+      stability_(*gameBoard.Stability()),
+      hints_(gameBoard.GetSystem<IHintSystem>()) {}
+
+Step CollectGoalLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemptState> result) {
+  State = LevelAttemptState::Running;
+  while (State == LevelAttemptState::Running) {
+    isBlockingInput_ = goals_.CompletedAllGoals();
+    if (isBlockingInput_) {
+      State = LevelAttemptState::CompletedGoals;
+      if (hints_) hints_->Enabled = false;
+    } else if (!stability_.IsBoardStable() || moves_.CurrentMoves() > 0) {
+      co_yield nullptr;
+    } else {
+      State = LevelAttemptState::OutOfMoves;
+    }
+  }
+  if (State == LevelAttemptState::CompletedGoals) co_yield Fiber::Wait(0.5f);
+  result.set(State);
+}
+
+// --- attempt and stage ------------------------------------------------------------------------------------
+
+namespace {
+
+class LevelAttempt final : public ILevelAttempt {
+ public:
+  explicit LevelAttempt(std::shared_ptr<LevelData> data)
+      : data_(std::move(data)), basic_(*data_->GetData<LevelBasicData>()), moves_(basic_.Moves) {}
+  const std::shared_ptr<LevelData>& Data() const override { return data_; }
+  const LevelBasicData& BasicData() const override { return basic_; }
+  IMovesTracker& Moves() override { return moves_; }
+  std::int32_t Seed() const override { return data_->Seed; }
+  void SetCurrentStage(ILevelStage* newStage) override {
+    currentStage_ = newStage;
+    CurrentStageChanged();
+  }
+  ILevelStage* CurrentStage() const override { return currentStage_; }
+
+ private:
+  std::shared_ptr<LevelData> data_;
+  const LevelBasicData& basic_;
+  MovesTracker moves_;
+  ILevelStage* currentStage_ = nullptr;
+};
+
+class LevelStage final : public ILevelStage {
+ public:
+  LevelStage(std::unique_ptr<DunmereGameBoard::GameBoard> board, std::shared_ptr<const LevelData> data,
+             LevelStageInformation information, std::unique_ptr<ILevelStageAttemptRunner> runner,
+             std::shared_ptr<LevelRecorder> recorder)
+      : board_(std::move(board)),
+        data_(std::move(data)),
+        information_(information),
+        runner_(std::move(runner)),
+        recorder_(std::move(recorder)),
+        powers_(*board_) {
+    if (auto* blocking = dynamic_cast<IInputBlockingSystem*>(runner_.get()))
+      board_->Input.RegisterInputBlockingSystem(blocking);
+    // The goals tracker has subscribed before: goals are counted when this tells of a piece.
+    board_->Pieces.PieceCollectedForGoal.add([this](Piece* piece) {
+      if (PieceCollected.empty()) return;
+      PieceCollected({piece->Definition().id, ColorableState::TryGetColour(piece),
+                      piece->GetCell() ? piece->GetCell()->coord : Coord::Zero});
+    });
+    board_->LoadBoard(data_);
+    board_->Start();
+    engine::logInfo(fmt::format("Level stage constructed. Seed: {}", board_->Seed()));
+  }
+  ~LevelStage() override {
+    recorder_->StopRecording();
+    board_->OnDestroy();
+  }
+
+  bool IsBoardStable() const override { return board_->Stability()->IsBoardStable(); }
+  bool IsBoardUnboxed() const override {
+    return board_->GetSystem<LevelUnboxingSystem>()->IsUnboxingComplete();
+  }
+  QuellarModules::Random::IRandom& Random() override {
+    if (!random_) random_ = board_->CreateRandom();
+    return *random_;
+  }
+  DunmereGameBoard::GameBoard& GameBoard() const override { return *board_; }
+  DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const override {
+    return const_cast<DunmereGameBoard::PowerPieceUtility&>(powers_);
+  }
+  ILevelStageAttemptRunner& AttemptRunner() const override { return *runner_; }
+  IGameboardGoals& GameboardGoals() override { return goals_; }
+  const std::shared_ptr<const LevelData>& Data() const override { return data_; }
+  const LevelStageInformation& StageInformation() const override { return information_; }
+  bool AttemptStarted() const override { return attemptStarted_; }
+  void StartAttempt() override { attemptStarted_ = true; }
+
+ private:
+  std::unique_ptr<DunmereGameBoard::GameBoard> board_;
+  std::shared_ptr<const LevelData> data_;
+  LevelStageInformation information_;
+  std::unique_ptr<ILevelStageAttemptRunner> runner_;
+  std::shared_ptr<LevelRecorder> recorder_;
+  DunmereGameBoard::PowerPieceUtility powers_;
+  DunmereGameBoard::GameboardGoals goals_{*board_->GetSystem<IGoalsTracker>()};
+  QuellarModules::Random::IRandom* random_ = nullptr;
+  bool attemptStarted_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<ILevelAttempt> LevelAttemptFactory::CreateAttempt(
+    std::shared_ptr<LevelData> levelData) const {
+  if (!levelData || !levelData->GetData<LevelBasicData>())
+    throw engine::Error("The level document has no basic record 'b'");
+  return std::make_unique<LevelAttempt>(std::move(levelData));
+}
+
+std::unique_ptr<ILevelStage> LevelStageFactory::Create(ILevelAttempt& attempt,
+                                                       std::shared_ptr<LevelData> stageLevelData,
+                                                       LevelStageInformation information) const {
+  auto board = boards_.CreateGameBoard(attempt.Seed(), *stageLevelData, attempt.Moves());
+  auto recorder = LevelRecorder::Create(stageLevelData, "", std::make_unique<RecordingStopProvider>(*board));
+  board->OnStart.add([recorder = std::weak_ptr(recorder)](BoardEngine::GameBoardBase& started) {
+    if (auto r = recorder.lock()) r->StartRecording(static_cast<DunmereGameBoard::GameBoard&>(started));
+  });
+  ILevelStageAttemptRunnerFactory* runners = runners_.TryGetObject(*stageLevelData);
+  if (!runners) throw engine::Error("No level stage attempt runner found");
+  auto runner = runners->Create(*board, *stageLevelData);
+  return std::make_unique<LevelStage>(std::move(board), stageLevelData, information, std::move(runner),
+                                      std::move(recorder));
+}
+
+}  // namespace play

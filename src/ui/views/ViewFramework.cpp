@@ -1,0 +1,54 @@
+#include "ui/views/ViewFramework.h"
+
+#include "foundation/composition/Producer.h"
+
+namespace QuellarModules::ViewFramework {
+
+BUILDER(ViewFrameworkSystemBuilder)
+
+ViewFrameworkSystem ViewFrameworkSystemBuilder::Build() {
+  ViewFrameworkSystem s;
+  s.viewLayerFactory = std::make_unique<ViewLayerFactory>();
+  s.sorter = std::make_shared<CameraDepthSorter>(engine::Vec3{}, ViewEngineLayers::FirstEngineViewLayer);
+  s.viewStackEvents = std::make_unique<ViewStackEvents>();
+  s.viewStackFactory = std::make_unique<ViewStackFactory>(*s.viewLayerFactory, *s.sorter, *s.viewStackEvents);
+  s.baseViewStack = s.viewStackFactory->Create();
+  s.viewPresentation = std::make_unique<ViewPresentation>(*s.baseViewStack);
+  s.baseViewCameraCollection = std::make_unique<BaseViewCameraCollection>();
+  s.cameraController = std::make_unique<BaseViewCameraController>(*s.baseViewCameraCollection);
+  s.cameraStackUpdater =
+      std::make_unique<CameraStackUpdater>(*s.baseViewStack, *s.viewStackEvents, *s.baseViewCameraCollection);
+  ViewFrameworkDebug::InjectDependencies(*s.viewStackEvents);
+  return s;
+}
+
+}  // namespace QuellarModules::ViewFramework
+
+namespace QuellarModules::CanvasViews {
+
+BUILDER(CanvasViewsSystem)
+
+CanvasViewsSystem CanvasViewsSystem::Build(IViewStack* stack, IViewStackEvents* events,
+                                           IViewLayerFactory* layers,
+                                           IGameObjectAnimationPlayerFactory* players) {
+  CanvasViewsSystem s;
+  auto autonomous = [&]() -> IGameObjectAnimationPlayer& {
+    return *s.players.emplace_back(
+        std::make_unique<GameObjectAnimations::AutonomousAnimationPlayer>(players->CreatePlayer()));
+  };
+  s.inputController = std::make_unique<InputController>();
+  s.canvasViewAnimation = std::make_unique<CanvasViewAnimation>(*players);
+  s.layerCreator = std::make_unique<CanvasViewLayerCreator>(16.0f, 60.0f, nullptr,
+                                                            s.canvasViewAnimation.get(), *s.inputController);
+  layers->RegisterCreator(s.layerCreator.get());
+  s.eventTriggerAnimators = std::make_unique<EventTriggerAnimatorController>(autonomous());
+  IGameObjectAnimationPlayer& focus = autonomous();
+  s.viewFocusAnimatorController = std::make_unique<ViewFocusAnimatorController>(*stack, *events, focus);
+  s.widgetStackFactory = std::make_unique<WidgetStackFactory>(*stack, *s.canvasViewAnimation);
+  s.viewStackWidgetController = std::make_unique<ViewStackWidgetController>(*s.widgetStackFactory);
+  s.viewAnimationQuerying = std::make_unique<ViewAnimationQuerying>(focus, *s.canvasViewAnimation);
+  MakeEventSystem();
+  return s;
+}
+
+}  // namespace QuellarModules::CanvasViews
