@@ -9,6 +9,7 @@
 #include "bake/Atlas.h"
 #include "bake/Output.h"
 #include "bake/Synth.h"
+#include "engine/storage/Codecs.h"
 #include "engine/types/JsonText.h"
 
 namespace {
@@ -77,6 +78,56 @@ void makeSounds(const fs::path& folder, Output& output) {
   });
 }
 
+// A table of source texts and their translations becomes the files the game looks them up in: the keys, and
+// for each language its texts in the order of the keys. The key is the digest of context and source text.
+void makeTexts(const fs::path& folder, Output& output) {
+  for (auto& file : filesBelow(folder)) {
+    if (file.extension() != ".tsv") throw std::runtime_error(file.string() + ": not a table of texts");
+    std::string source = bake::readFile(file);
+    std::vector<std::vector<std::string>> rows;
+    std::size_t line = 0;
+    for (std::size_t from = 0; from < source.size();) {
+      std::size_t end = std::min(source.find('\n', from), source.size());
+      std::string row = source.substr(from, end - from);
+      from = end + 1, line++;
+      if (row.empty() || row[0] == '#') continue;
+      std::vector<std::string> cells{""};
+      for (char c : row) {
+        if (c == '\t')
+          cells.emplace_back();
+        else
+          cells.back() += c;
+      }
+      if (!rows.empty() && cells.size() > rows[0].size())
+        throw std::runtime_error(fmt::format("{}:{}: more columns than languages", file.string(), line));
+      rows.push_back(std::move(cells));
+    }
+    if (rows.empty() || rows[0].size() < 2 || rows[0].back() != "context")
+      throw std::runtime_error(file.string() + ": the first row names the languages, then \"context\"");
+
+    std::size_t languages = rows[0].size() - 1;
+    std::vector<std::string> files{"resources/Keys.json"};
+    for (std::size_t i = 0; i < languages; i++) files.push_back("resources/" + rows[0][i] + ".json");
+    output.make(files, source, [&] {
+      List keys;
+      std::vector<List> texts(languages);
+      std::map<std::string, std::size_t> seen;
+      for (std::size_t r = 1; r < rows.size(); r++) {
+        auto cell = [&](std::size_t i) { return i < rows[r].size() ? rows[r][i] : std::string(); };
+        std::string key = engine::codecs::toHex(engine::codecs::md5(cell(languages) + cell(0)));
+        std::transform(key.begin(), key.end(), key.begin(), ::toupper);
+        if (!seen.emplace(key, r).second)
+          throw std::runtime_error(fmt::format("{}: \"{}\" stands twice", file.string(), cell(0)));
+        keys.push_back(key);
+        for (std::size_t i = 0; i < languages; i++) texts[i].push_back(cell(i));
+      }
+      output.write(files[0], engine::writeJson(std::move(keys)));
+      for (std::size_t i = 0; i < languages; i++)
+        output.write(files[i + 1], engine::writeJson(std::move(texts[i])));
+    });
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -94,6 +145,7 @@ int main(int count, char** arguments) {
     listBundles(assets / "streaming", output);
     makeAtlases(assets / "art", output);
     makeSounds(assets / "sounds", output);
+    makeTexts(assets / "texts", output);
     output.finish();
     if (output.made()) fmt::print("Baked {} files\n", output.made());
   } catch (const std::exception& error) {

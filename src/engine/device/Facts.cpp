@@ -5,6 +5,8 @@
 #include <net/if.h>
 #include <sys/socket.h>
 
+#include <cstring>
+
 #include "engine/core/App.h"
 
 namespace engine::device {
@@ -37,10 +39,20 @@ void openInBrowser(const std::string& address) {
     logWarning("Can't open " + address + ": " + SDL_GetError());
 }
 
+// English of the United States where the system names no language.
+Locale readLocale() {
+  Locale found;
+  SDL_Locale* preferred = SDL_GetPreferredLocales();
+  if (preferred && preferred->language && std::strlen(preferred->language) == 2)
+    found = {preferred->language, preferred->country ? preferred->country : ""};
+  SDL_free(preferred);
+  return found;
+}
+
 }  // namespace
 
 Facts& facts() {
-  static Facts all{readReachability, readOrientation, openInBrowser};
+  static Facts all{readReachability, readOrientation, openInBrowser, readLocale};
   return all;
 }
 

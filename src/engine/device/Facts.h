@@ -15,10 +15,16 @@ enum class Orientation : std::int32_t {
   LandscapeRight = 4
 };
 
+// What the player's texts are written in.
+struct Locale {
+  std::string language = "en", country = "US";  // two letters each; the country may be empty
+};
+
 struct Facts {
   std::function<Reachability()> reachability;
   std::function<Orientation()> orientation;
   std::function<void(const std::string& address)> openUrl;  // in the browser or the app that handles it
+  std::function<Locale()> locale;
 };
 Facts& facts();
 

@@ -9,6 +9,7 @@
 #include "play/flow/PlayLevelFlow.h"
 #include "play/stages/LevelAttempts.h"
 #include "ui/animations/AnimationLogics.h"
+#include "ui/localization/LocalizationRuntime.h"
 #include "ui/views/ViewFramework.h"
 
 namespace play {
@@ -57,6 +58,7 @@ class PlayTest final : public Component {
   void Compose() {
     container_.Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(
         &container_.InstanceLocator());
+    container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
     container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
