@@ -148,6 +148,83 @@ TEST_F(ViewTest, AViewClosedTwiceIsGoneAtOnce) {
   EXPECT_EQ(stack->Count(), 0);
 }
 
+// Whatever ends the object of a view, the stack goes on without it.
+TEST_F(ViewTest, AViewWhoseObjectIsDestroyedLeavesItsStack) {
+  auto* below = make("Below");
+  auto* exit = fade(below, &ViewFocusAnimator::Exit, 0);
+  fade(below, &ViewFocusAnimator::Enter, 1);
+  push(below);
+  for (const char* moment : {"comes", "stands", "goes"}) {
+    SCOPED_TRACE(moment);
+    auto* a = make("A");
+    fade(a, &ViewAnimator::FadeIn, 1), fade(a, &ViewAnimator::FadeOut, 0);
+    Ref<engine::Camera> camera;
+    push(a);
+    game.step(2);
+    camera = cameraOf(a);
+    if (moment != std::string("comes")) game.step(10);
+    if (moment == std::string("goes")) pop(a), game.step(2);
+    engine::destroy(a->object());
+    game.step(10);
+    EXPECT_EQ(stack->Count(), 1);
+    EXPECT_EQ(happened.back(), "did hide A");
+    EXPECT_TRUE(hears(below));
+    EXPECT_FALSE(camera);
+    EXPECT_TRUE(fibers.IsDone());
+    EXPECT_THROW(push(below), engine::ArgumentError);
+    EXPECT_THROW(pop(a), engine::ArgumentError) << "its name is still known";
+  }
+  EXPECT_EQ(alpha(exit), 0);
+  auto* sleeping = make("Sleeping");
+  sleeping->object()->setActive(false);
+  push(sleeping);
+  engine::destroy(sleeping->object());
+  game.step(2);
+  EXPECT_EQ(stack->Count(), 1);
+}
+
+TEST_F(ViewTest, AFlowOutlastsTheViewThatWasClosedUnderIt) {
+  auto* a = make("A");
+  fade(a, &ViewAnimator::FadeIn, 1);
+  push(a);
+  game.step(2);
+  container.Resolve<IViewPresentation>()->CloseAndDestroyView(a, false);
+  game.step(10);
+  EXPECT_TRUE(fibers.IsDone());
+  EXPECT_THAT(happened, ElementsAre("will show A", "will hide A", "did hide A"));
+}
+
+TEST_F(ViewTest, ListenersShowAndCloseViews) {
+  auto* presentation = container.Resolve<IViewPresentation>();
+  auto& events = *container.Resolve<IViewStackEvents>();
+  auto *a = make("A"), *b = make("B"), *c = make("C");
+  auto shown = events.ViewWillShow.add([&](IView* view) {
+    if (view == a) presentation->ShowView(b);
+    if (view == b) presentation->CloseAndDestroyView(a, false);
+  });
+  auto hidden = events.ViewWillHide.add([&](IView* view) {
+    if (view == b) presentation->ShowView(c), presentation->CloseAndDestroyView(b, false);
+  });
+  presentation->ShowView(a);
+  game.step(2);
+  EXPECT_THAT(stack->Views(), ElementsAre(static_cast<IView*>(b)));
+  presentation->CloseAndDestroyView(b, true);
+  game.step(2);
+  EXPECT_THAT(stack->Views(), ElementsAre(static_cast<IView*>(c)));
+  shown.remove(), hidden.remove();
+}
+
+TEST_F(ViewTest, ARequestThatFailsLeavesNothingBehind) {
+  auto* presentation = container.Resolve<IViewPresentation>();
+  auto *a = make("A"), *b = make("B");
+  presentation->ShowView(a);
+  EXPECT_THROW(presentation->ShowView(a), engine::ArgumentError);
+  EXPECT_THROW(presentation->CloseAndDestroyView(b, true), engine::ArgumentError);
+  fibers.Run(presentation->WaitForAnimatingViews());
+  EXPECT_TRUE(fibers.IsDone());
+  EXPECT_EQ(stack->Count(), 1);
+}
+
 TEST_F(ViewTest, ASwitcherShowsOneViewAtATime) {
   QuellarModules::ViewFramework::ViewSwitcher switcher(*stack);
   auto *a = make("A"), *b = make("B");
@@ -186,6 +263,16 @@ TEST_F(ViewTest, AWidgetStackMakesViewsPartsOfTheirOuterView) {
   EXPECT_EQ(page->object()->layer(), outer->object()->layer());
   EXPECT_FALSE(page->object()->get<engine::Canvas>());
   EXPECT_EQ(stack->Count(), 1);
+
+  // The outer view closes while a page appears.
+  auto* next = make("Next");
+  fade(next, &ViewAnimator::FadeIn, 1);
+  fibers.Run(pages->PushView(next, true));
+  game.step(2);
+  container.Resolve<IViewPresentation>()->CloseAndDestroyView(outer, false);
+  pages.reset();
+  game.step(10);
+  EXPECT_TRUE(fibers.IsDone());
 }
 
 // --- authored animations
@@ -220,6 +307,14 @@ TEST_F(ViewTest, AnAnimationWithoutLogicOrWithTwoIsAnError) {
   player->Play(o, o->add<Unknown>());
   EXPECT_TRUE(player->AnyRunning());
   EXPECT_THROW(player->Step(), engine::Error);
+  AutonomousAnimationPlayer autonomous(
+      container.Resolve<IGameObjectAnimationPlayerFactory>()->CreatePlayer());
+  auto* fader = fade(make("A"), &ViewAnimator::FadeIn, 1);
+  autonomous.Play(o, o->add<Unknown>());
+  autonomous.Play(fader->object(), fader);
+  game.step(10);
+  EXPECT_EQ(alpha(fader), 1) << "the others play on";
+  EXPECT_FALSE(autonomous.AnyRunning());
   EXPECT_THROW(Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem::Build(
                    container.Resolve<IGameObjectAnimationLogicRegistry>()),
                engine::Error);

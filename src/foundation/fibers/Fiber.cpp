@@ -84,7 +84,17 @@ void Fiber::Start(Fibers::Step step, std::source_location where) {
   if (bucket == FiberBucket::Manual) return;
   start_ = where, hasStart_ = true;
   if (bucket == FiberBucket::Pool) return;
-  if (Step()) registerWithController();
+  try {
+    if (Step()) registerWithController();
+  } catch (...) {  // nobody steps it any more: it ends here
+    std::exception_ptr error = std::current_exception();
+    try {
+      Terminate();
+    } catch (...) {
+      engine::logCurrentException("Ending a failed fiber");
+    }
+    std::rethrow_exception(error);
+  }
 }
 
 void Fiber::Start(std::shared_ptr<IFiberRunnable> runnable, std::source_location where) {

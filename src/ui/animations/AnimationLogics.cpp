@@ -94,12 +94,13 @@ class WidgetCanvasGroupFaderLogic final : public GameObjectAnimationLogicBase<Wi
 class WidgetColorAnimationLogic final : public GameObjectAnimationLogicBase<WidgetColorAnimation> {
   static constexpr float ENABLE_ALPHA_THRESHOLD = 0.01f;
   Step AnimateLogic(Context context, WidgetColorAnimation* a) override {
-    if (auto* group = context->Target()->get<engine::CanvasGroup>()) {
+    if (Ref<engine::CanvasGroup> group = context->Target()->get<engine::CanvasGroup>()) {
       co_yield AnimateCurve(context, 0, a->curve, [group, from = group->alpha(), to = a->color.a](float v) {
-        group->setAlpha(from + (to - from) * v);
+        if (group) group->setAlpha(from + (to - from) * v);
       });
-    } else if (auto* graphic = context->Target()->get<engine::Graphic>()) {
+    } else if (Ref<engine::Graphic> graphic = context->Target()->get<engine::Graphic>()) {
       co_yield AnimateCurve(context, 0, a->curve, [graphic, from = graphic->color(), to = a->color](float v) {
+        if (!graphic) return;
         graphic->setColor(engine::lerp(from, to, engine::clamp01(v)));
         graphic->setEnabled(graphic->color().a > ENABLE_ALPHA_THRESHOLD);
       });

@@ -86,9 +86,14 @@ void AutonomousAnimationPlayer::Play(Object* gameObject, GameObjectAnimation* an
   player_->Play(gameObject, animation);
   if (fiber_->IsTerminated()) fiber_->Start(RunLoop());
 }
+// One animation that can't be played must not stop the others.
 Step AutonomousAnimationPlayer::RunLoop() {
   while (player_->AnyRunning()) {
-    player_->Step();
+    try {
+      player_->Step();
+    } catch (const std::exception&) {
+      engine::logError(engine::describe(std::current_exception()));
+    }
     co_yield nullptr;
   }
 }

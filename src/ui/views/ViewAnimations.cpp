@@ -11,12 +11,14 @@ TYPE(ViewFocusAnimationsOnlyWhenTopView)
 TYPE(EventTriggerAnimator, engine::attributes::needs<LifecycleBroadcaster>())
 TYPE(TouchAnimator, engine::attributes::needs<LifecycleBroadcaster>())
 
+// Ends with the view's object, whatever still plays.
 Step CanvasViewAnimation::Animate(IView* view, Choice choice, Step (IViewAnimation::*written)()) {
-  std::vector<Step> all{Play(Ref<Object>(view->gameObject()), choice)};
-  for (auto* animation : view->gameObject()->getAllBelow<IViewAnimation>())
-    all.push_back((animation->*written)());
-  if (all.size() == 1) return all.front();  // without anything to play it costs no frame
-  return FiberHelper::RunParallel(std::move(all));
+  const Ref<Object> root = view->gameObject();
+  std::vector<Step> all{Play(root, choice)};
+  for (auto* animation : root->getAllBelow<IViewAnimation>()) all.push_back((animation->*written)());
+  // Without anything to play it costs no frame.
+  Step playing = all.size() == 1 ? all.front() : FiberHelper::RunParallel(std::move(all));
+  return FiberHelper::RunWhile(std::move(playing), [root] { return static_cast<bool>(root); });
 }
 Step CanvasViewAnimation::Play(Ref<Object> root, Choice choice) {
   ++animatingCounter_;

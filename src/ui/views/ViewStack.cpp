@@ -6,73 +6,118 @@
 
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
+#include "engine/scene/Scene.h"
 #include "engine/types/TypeName.h"
 
 namespace QuellarModules::ViewFramework {
 
-ViewLayers::const_iterator ViewStack::Find(const IView* view) const {
-  return std::find_if(layers_.begin(), layers_.end(), [view](const auto& l) { return l->View() == view; });
+namespace {
+
+// On the root of every view that was on a stack: tells when the object ends.
+class ViewObjectWatch final : public Component {
+ public:
+  // The end of one that was never active.
+  ~ViewObjectWatch() override {
+    engine::Scene::guarded(nullptr, [this] { Ended(false); });
+  }
+  void destroyed() override { Ended(true); }
+  engine::Event<bool> Ended;  // whether the view can still be looked at
+};
+
+}  // namespace
+
+ViewStack::~ViewStack() {
+  for (const auto& entry : entries_) entry->onStack = false, entry->objectEnded.remove();
 }
 
-IViewLayer* ViewStack::Add(IView* view, bool atBottom) {
-  if (Find(view) != layers_.end())
+ViewStack::Entries::const_iterator ViewStack::Find(const IView* view) const {
+  return std::ranges::find(entries_, view, &Entry::view);
+}
+
+std::string_view ViewStack::TypeName(const IView* view) const {
+  if (auto known = left_.find(view); known != left_.end()) return engine::shortTypeName(*known->second);
+  return view ? engine::shortTypeName(typeid(*view)) : "none";
+}
+
+std::shared_ptr<ViewStack::Entry> ViewStack::Add(IView* view, bool atBottom) {
+  if (Find(view) != entries_.end())
     throw engine::ArgumentError(
         fmt::format("View '{}' has already been added to view stack", engine::shortTypeName(typeid(*view))));
-  auto layer = factory_.CreateLayerFromView(view);
-  IViewLayer* added = layer.get();
-  layers_.insert(atBottom ? layers_.begin() : layers_.end(), std::move(layer));
-  Changed();
+  auto added = std::make_shared<Entry>(view, typeid(*view), factory_.CreateLayerFromView(view));
+  Object* root = view->gameObject();
+  auto* watch = root->get<ViewObjectWatch>();
+  if (!watch) watch = root->add<ViewObjectWatch>();
+  added->objectEnded = watch->Ended.add([this, entry = std::weak_ptr(added)](bool readable) {
+    auto ended = entry.lock();
+    if (!ended || !ended->onStack) return;
+    if (readable && !std::exchange(ended->hiding, true)) events_.ViewWillHide(ended->view);
+    if (readable && ended->onStack) events_.ViewDidHide(ended->view);
+    Remove(ended);
+  });
+  left_.erase(view);
+  entries_.insert(atBottom ? entries_.begin() : entries_.end(), added);
+  Sort();
+  events_.StackChanged(*this);
   return added;
 }
-void ViewStack::Changed() {
-  sorter_.Sort(layers_);
+
+void ViewStack::Remove(const std::shared_ptr<Entry>& entry) {
+  if (!std::exchange(entry->onStack, false)) return;
+  entry->objectEnded.remove();
+  left_[entry->view] = &entry->type;
+  std::erase(entries_, entry);
   events_.StackChanged(*this);
+  entry->layer->Destroy();
+  Sort();
+}
+
+void ViewStack::Sort() {
+  ViewLayers layers;
+  for (const auto& entry : entries_) layers.push_back(entry->layer.get());
+  sorter_.Sort(layers);
 }
 
 Step ViewStack::PushView(IView* view, bool animate) {
-  IView* before = TopView();
-  IViewLayer* layer = Add(view, false);
-  events_.ViewWillShow(view);
-  if (before && !dynamic_cast<IOverlayView*>(view) && dynamic_cast<IOverlayView*>(before))
-    MoveViewToTop(before);
-  if (animate) co_yield layer->AnimateIn();
-  events_.ViewDidShow(view);
+  const std::shared_ptr<Entry> before = entries_.empty() ? nullptr : entries_.back();
+  const std::shared_ptr<Entry> added = Add(view, false);
+  if (added->onStack) events_.ViewWillShow(view);
+  if (added->onStack && before && before->onStack && !dynamic_cast<IOverlayView*>(view) &&
+      dynamic_cast<IOverlayView*>(before->view))
+    MoveViewToTop(before->view);
+  if (added->onStack && animate) co_yield added->layer->AnimateIn();
+  if (added->onStack) events_.ViewDidShow(view);
 }
 
 Step ViewStack::InsertViewAtBottom(IView* view, bool animate) {
-  IViewLayer* layer = Add(view, true);
-  events_.ViewWillShow(view);
-  if (animate) co_yield layer->AnimateIn();
+  const std::shared_ptr<Entry> added = Add(view, true);
+  if (added->onStack) events_.ViewWillShow(view);
+  if (added->onStack && animate) co_yield added->layer->AnimateIn();
 }
 
 Step ViewStack::PopView(IView* view, bool animate) {
   auto at = Find(view);
-  if (at == layers_.end())
-    throw engine::ArgumentError(fmt::format("View '{}' cannot be popped, as it doesn't exist in view stack",
-                                            engine::shortTypeName(typeid(*view))));
-  events_.ViewWillHide(view);
-  if (animate) co_yield (*at)->AnimateOut();
-  events_.ViewDidHide(view);
-  at = Find(view);
-  if (at == layers_.end()) co_return;  // popped twice at once
-  auto layer = std::move(const_cast<std::unique_ptr<IViewLayer>&>(*at));
-  layers_.erase(at);
-  events_.StackChanged(*this);
-  layer->Destroy();
-  sorter_.Sort(layers_);
+  if (at == entries_.end())
+    throw engine::ArgumentError(
+        fmt::format("View '{}' cannot be popped, as it doesn't exist in view stack", TypeName(view)));
+  const std::shared_ptr<Entry> leaving = *at;
+  if (!std::exchange(leaving->hiding, true)) events_.ViewWillHide(view);  // not again when it is hurried
+  if (leaving->onStack && animate) co_yield leaving->layer->AnimateOut();
+  if (leaving->onStack) events_.ViewDidHide(view);
+  if (leaving->onStack) Remove(leaving);
 }
 
 void ViewStack::MoveViewToTop(IView* view) {
   auto at = Find(view);
-  if (at == layers_.end()) return;
-  auto first = layers_.begin() + (at - layers_.begin());
-  std::rotate(first, first + 1, layers_.end());
-  Changed();
+  if (at == entries_.end()) return;
+  auto first = entries_.begin() + (at - entries_.begin());
+  std::rotate(first, first + 1, entries_.end());
+  Sort();
+  events_.StackChanged(*this);
 }
 
 std::vector<IView*> ViewStack::Views() const {
   std::vector<IView*> views;
-  for (const auto& layer : layers_) views.push_back(layer->View());
+  for (const auto& entry : entries_) views.push_back(entry->view);
   return views;
 }
 std::vector<IView*> ViewStack::ViewsFromTop() const {
@@ -86,7 +131,7 @@ IViewLayer* ViewStack::TryGetLayerFromView(const IView* view) const {
     return nullptr;
   }
   auto at = Find(view);
-  return at == layers_.end() ? nullptr : at->get();
+  return at == entries_.end() ? nullptr : (*at)->layer.get();
 }
 
 std::unique_ptr<IViewLayer> ViewLayerFactory::CreateLayerFromView(IView* view) {
@@ -99,13 +144,14 @@ std::unique_ptr<IViewLayer> ViewLayerFactory::CreateLayerFromView(IView* view) {
 // The old view is gone before the new one comes: its disappearance is run through at once.
 Step ViewSwitcher::Switch(IView* view) {
   if (view) view->gameObject()->setActive(false);
-  if (currentView_) {
+  if (currentObject_) {
     Fiber popping;
     popping.Start(viewStack_.PopView(currentView_, true));
     popping.StepUntilTerminated();
-    engine::destroy(currentView_->gameObject());
+    engine::destroy(currentObject_.get());
   }
   currentView_ = view;
+  currentObject_ = view ? view->gameObject() : nullptr;
   if (!view) co_return;
   view->gameObject()->setActive(true);
   co_yield viewStack_.PushView(view, true);

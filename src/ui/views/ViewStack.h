@@ -1,6 +1,7 @@
 #pragma once
 
 #include <any>
+#include <map>
 
 #include "engine/core/Event.h"
 #include "engine/render/Camera.h"
@@ -54,7 +55,7 @@ class IViewLayer {
   virtual Step AnimateOut() = 0;
   virtual void Destroy() = 0;
 };
-using ViewLayers = std::vector<std::unique_ptr<IViewLayer>>;  // bottom first
+using ViewLayers = std::vector<IViewLayer*>;  // bottom first
 
 class IViewLayerCreator {
  public:
@@ -98,7 +99,8 @@ class IViewLayerQuery {
  protected:
   ~IViewLayerQuery() = default;
 };
-// Steps: everything up to an animation happens in their first advance.
+// Steps: everything up to an animation happens in their first advance. A view whose object is destroyed
+// leaves its stack by itself.
 class IViewStack : public IViewLayerQuery {
  public:
   virtual ~IViewStack() = default;
@@ -117,27 +119,43 @@ class ViewStack final : public IViewStack {
  public:
   ViewStack(IViewLayerFactory& viewLayerFactory, IViewLayerSorter& viewLayerSorter, IViewStackEvents& events)
       : factory_(viewLayerFactory), sorter_(viewLayerSorter), events_(events) {}
+  ~ViewStack() override;
   Step PushView(IView* view, bool animate) override;
   Step PopView(IView* view, bool animate) override;
   Step InsertViewAtBottom(IView* view, bool animate) override;
   std::vector<IView*> Views() const override;
   std::vector<IView*> ViewsFromTop() const override;
   IViewLayer* TryGetLayerFromView(const IView* view) const override;
-  IView* TopView() const override { return layers_.empty() ? nullptr : layers_.back()->View(); }
-  std::int32_t Count() const override { return static_cast<std::int32_t>(layers_.size()); }
+  IView* TopView() const override { return entries_.empty() ? nullptr : entries_.back()->view; }
+  std::int32_t Count() const override { return static_cast<std::int32_t>(entries_.size()); }
   IViewLayer* GetLayerAt(std::int32_t index) const override {
-    return layers_.at(static_cast<std::size_t>(index)).get();
+    return entries_.at(static_cast<std::size_t>(index))->layer.get();
   }
   void MoveViewToTop(IView* view) override;
 
  private:
-  ViewLayers::const_iterator Find(const IView* view) const;
-  IViewLayer* Add(IView* view, bool atBottom);
-  void Changed();
+  // One view on the stack. Steps that wait for its animation hold it too: listeners, the end of its object
+  // and that of the stack may take it off meanwhile.
+  struct Entry {
+    IView* view;
+    const std::type_info& type;
+    std::unique_ptr<IViewLayer> layer;
+    engine::ScopedToken objectEnded;
+    bool onStack = true, hiding = false;
+  };
+  using Entries = std::vector<std::shared_ptr<Entry>>;
+
+  Entries::const_iterator Find(const IView* view) const;
+  std::shared_ptr<Entry> Add(IView* view, bool atBottom);
+  void Remove(const std::shared_ptr<Entry>& entry);
+  void Sort();
+  std::string_view TypeName(const IView* view) const;
+
   IViewLayerFactory& factory_;
   IViewLayerSorter& sorter_;
   IViewStackEvents& events_;
-  ViewLayers layers_;
+  Entries entries_;                                     // bottom first
+  std::map<const IView*, const std::type_info*> left_;  // may be destroyed by now: only their names are asked
 };
 
 class ViewLayerFactory final : public IViewLayerFactory {
@@ -182,6 +200,7 @@ class ViewSwitcher final : public IViewSwitcher {
  private:
   IViewStack& viewStack_;
   IView* currentView_ = nullptr;
+  Ref<Object> currentObject_;
 };
 
 }  // namespace QuellarModules::ViewFramework

@@ -61,7 +61,8 @@ class WidgetLayerSorter final : public IViewLayerSorter {
  public:
   explicit WidgetLayerSorter(RectPlace* parent) : parent_(parent) {}
   void Sort(const ViewLayers& layers) override {
-    for (const auto& layer : layers) {
+    if (!parent_) return;  // the outer view is going
+    for (IViewLayer* layer : layers) {
       Object* root = layer->View()->gameObject();
       root->rect()->setParent(parent_.get());
       root->rect()->setSize(parent_->size());
