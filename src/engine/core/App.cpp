@@ -18,6 +18,7 @@
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "engine/storage/Storage.h"
+#include "engine/web/WebRequest.h"
 
 namespace engine {
 namespace {
@@ -298,6 +299,7 @@ void App::frame(double elapsed) {
 
 void App::step(int frames) {
   for (int i = 0; i < frames && !quitting_; ++i) {
+    web::waitForNew();
     workers::waitForNew();
     frame(nextFixedStep_);
   }
