@@ -7,6 +7,7 @@
 #include <random>
 #include <thread>
 
+#include "board/rules/ISpawnerSystem.h"
 #include "board/rules/PortalSystem.h"
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"

@@ -9,6 +9,7 @@
 #include "board/levels/LevelDatabase.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Formations.h"
+#include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 #include "support/TextBoard.h"
 

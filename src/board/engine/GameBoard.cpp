@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "board/powers/PowerComboSystem.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
@@ -103,7 +102,7 @@ bool BoardInput::Swap(Coord a, Coord b) {
 void BoardInput::HandleCombo(const SwapInputInfo& info) {
   Piece* from = gameBoard_.Pieces.GetMainPieceAt(info.From, OnlyEnabledCells);
   Piece* to = gameBoard_.Pieces.GetMainPieceAt(info.To, OnlyEnabledCells);
-  gameBoard_.GetSystem<PowerComboSystem>()->DoCombo(from, to);
+  gameBoard_.GetSystem<IPowerComboSystem>()->DoCombo(from, to);
   MadeMove(info);
 }
 

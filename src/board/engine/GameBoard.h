@@ -3,9 +3,10 @@
 #include <functional>
 
 #include "board/engine/AttackSystem.h"
+#include "board/engine/Colors.h"
 #include "board/engine/GameBoardSettings.h"
 #include "board/engine/LevelData.h"
-#include "board/rules/Goals.h"
+#include "board/engine/Moves.h"
 
 namespace DunmereGameBoard {
 
@@ -75,6 +76,15 @@ class BoardInput {
   std::vector<Coord> whiteList_;
   Coord lastClicked_{-1, -1};
   bool disabled_ = false;
+};
+
+// The rule that knows what a swap of two power pieces does.
+class IPowerComboSystem {
+ public:
+  virtual void DoCombo(Piece* fromPiece, Piece* toPiece) = 0;
+
+ protected:
+  ~IPowerComboSystem() = default;
 };
 
 class IBoardStability {

@@ -4,10 +4,12 @@
 
 #include "board/engine/GameBoard.h"
 #include "board/factory/StageTypes.h"
-#include "board/rules/Gravity.h"
-#include "board/rules/ISpawnerSystem.h"
 
 namespace DunmereGameBoard {
+
+class IGravityDirection;
+class IGravitySystem;
+class ISpawnerSystem;
 
 // What the rules of a stage type share with the common ones while a board is put together.
 class GameBoardFactoryDependencyRegistry {

@@ -4,6 +4,9 @@
 #include <fstream>
 
 #include "board/powers/PowerPieces.h"
+#include "board/rules/Formations.h"
+#include "board/rules/Goals.h"
+#include "board/rules/HintSystem.h"
 #include "engine/core/Environment.h"
 #include "engine/storage/Codecs.h"
 #include "foundation/json/JsonSerializer.h"

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "board/factory/GameBoardFactory.h"
-#include "board/rules/HintSystem.h"
+#include "board/engine/GameBoard.h"
 #include "foundation/fibers/Fiber.h"
 
 namespace DunmereGameBoard {

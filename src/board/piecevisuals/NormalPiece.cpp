@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "board/engine/BoardTime.h"
+#include "board/rules/Goals.h"
 #include "board/rules/PortalSystem.h"
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "board/rules/Clusters.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {

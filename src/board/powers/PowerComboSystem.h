@@ -45,14 +45,14 @@ enum class PowerPieceComboType : std::int32_t {
 PowerPieceComboType PowerPieceComboTypeOf(std::string_view a, std::string_view b);
 
 // Knows every combination and runs them.
-class PowerComboSystem final : public ISystem {
+class PowerComboSystem final : public ISystem, public IPowerComboSystem {
  public:
   struct ComboEventInfo {
     IComboLogic* Logic;
     const ComboLogicInput& Input;
   };
   explicit PowerComboSystem(GameBoard& gameBoard);
-  void DoCombo(Piece* fromPiece, Piece* toPiece);
+  void DoCombo(Piece* fromPiece, Piece* toPiece) override;
   bool HasLogicRunning() const { return running_ > 0; }
 
   engine::Event<const ComboEventInfo&> ComboStarted;

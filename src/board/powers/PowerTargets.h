@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/powers/TargetEvaluation.h"
+#include "board/rules/Goals.h"
 
 namespace DunmereGameBoard {
 

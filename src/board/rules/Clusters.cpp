@@ -1,5 +1,7 @@
 #include "board/rules/Clusters.h"
 
+#include "board/engine/GameBoardBase.h"
+
 #include <algorithm>
 
 namespace DunmereGameBoard {

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "board/rules/Colors.h"
+#include "board/engine/Colors.h"
 
 namespace DunmereGameBoard {
 

@@ -4,8 +4,8 @@
 #include <limits>
 #include <vector>
 
+#include "board/engine/Colors.h"
 #include "board/engine/LevelData.h"
-#include "board/rules/Colors.h"
 
 namespace DunmereGameBoard {
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "board/engine/BoardTime.h"
+#include "board/rules/Goals.h"
 #include "board/rules/Gravity.h"
 #include "engine/core/Environment.h"
 

@@ -5,6 +5,8 @@
 
 namespace DunmereGameBoard {
 
+class IGoalsTracker;
+
 // --- what pieces are busy with while they match; the presentation draws their progress -------------------
 class MergeBusyState final : public IBusyState {
  public:

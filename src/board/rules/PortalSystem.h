@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/engine/GameBoard.h"
+#include "board/rules/Goals.h"
 #include "board/rules/Gravity.h"
 
 namespace DunmereGameBoard {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/powers/TargetEvaluation.h"
+#include "board/rules/Goals.h"
 #include "board/rules/GravitySystem.h"
 #include "board/rules/SpawnerSystem.h"
 

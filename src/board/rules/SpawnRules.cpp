@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "board/rules/ColorAssignment.h"
+#include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 #include "foundation/random/Random.h"
 

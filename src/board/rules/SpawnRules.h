@@ -7,6 +7,8 @@
 
 namespace DunmereGameBoard {
 
+class IGoalsTracker;
+
 class RandomMatchColorsAssignmentSystem;
 
 // A piece type named in settings.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/rules/Goals.h"
 #include "board/rules/Gravity.h"
 
 namespace DunmereGameBoard {

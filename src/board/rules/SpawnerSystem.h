@@ -7,6 +7,8 @@
 
 namespace DunmereGameBoard {
 
+class IGoalsTracker;
+
 // Refills the board at its spawn points, on every tick where one is free.
 class BaseSpawnerSystem : public ISystem,
                           public ITickableSystem,

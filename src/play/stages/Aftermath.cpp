@@ -1,6 +1,7 @@
 #include "play/stages/Aftermath.h"
 
 #include "board/engine/BoardTime.h"
+#include "board/powers/PowerPieces.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace play {

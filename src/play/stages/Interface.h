@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/factory/StageTypes.h"
+#include "board/rules/Goals.h"
 #include "board/view/goals/GoalPieces.h"
 #include "engine/canvas/Layout.h"
 #include "engine/canvas/Text.h"

@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include "board/powers/PowerPieces.h"
+#include "board/rules/Goals.h"
+#include "board/rules/HintSystem.h"
 #include "board/rules/StabilityMonitoringSystem.h"
 #include "board/view/goals/GoalPieces.h"
 #include "engine/core/Environment.h"

@@ -1,10 +1,13 @@
 #pragma once
 
-#include "board/engine/GameBoard.h"
 #include "board/factory/GameBoardFactory.h"
-#include "board/levels/LevelRecording.h"
-#include "board/powers/PowerPieces.h"
-#include "board/rules/HintSystem.h"
+#include "board/rules/Goals.h"
+#include "foundation/fibers/Fiber.h"
+
+namespace DunmereGameBoard {
+class IHintSystem;
+class PowerPieceUtility;
+}  // namespace DunmereGameBoard
 
 // One attempt at a level, and the stages it passes through.
 namespace play {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/piecevisuals/SkeletalExtensions.h"
+#include "board/rules/Goals.h"
 #include "board/view/core/Movement.h"
 #include "engine/canvas/Image.h"
 

@@ -1,4 +1,4 @@
-#include "board/rules/Colors.h"
+#include "board/engine/Colors.h"
 
 #include "engine/types/Types.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/engine/AttackSystem.h"
-#include "board/engine/GameBoardSettings.h"
+#include "board/engine/Piece.h"
+#include "foundation/random/IRandom.h"
 
 namespace DunmereGameBoard {
 
