@@ -48,7 +48,7 @@ TEST_F(FallTest, SpeedsUpAndKeepsTheCellBehindItForAWhile) {
   StepWhileFalling();
   EXPECT_LE(fall->currentSpeed, settings.maxSpeed);
   EXPECT_EQ(told, "landed[0,0] ");
-  EXPECT_EQ(piece->States.GetState<GravityState>()->LandingFrame, engine::environment().frameNumber);
+  EXPECT_EQ(piece->States.GetState<GravityState>()->LandingFrame, board.board->FrameCount());
   EXPECT_FALSE(piece->IsBusy());
 }
 

@@ -1,5 +1,7 @@
 #include "support/LevelPlay.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <bit>
 #include <random>
@@ -11,6 +13,7 @@
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
+#include "play/stages/LevelStage.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;
@@ -93,19 +96,17 @@ class GoalCheck {
   std::set<const Piece*> collected_;
 };
 
-}  // namespace
-
-Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player) {
-  MovesTracker moves(document->GetData<LevelBasicData>()->Moves);
+// One stage, until it is won, lost or at fault.
+void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player,
+               int stepsPerFrame, MovesTracker& moves, std::mt19937& random, Result& result) {
   auto board = CollectGoalGameBoardFactory().CreateGameBoard(seed, *document, moves);
   board->LoadBoard(document);
   board->Start();
   GoalCheck goalCheck(*board);
-  std::mt19937 random(static_cast<unsigned>(seed));
-  Result result;
   auto* goals = board->GetSystem<IGoalsTracker>();
+  result.ended = false;
   for (int still = 0; !result.ended && result.faults.empty(); ++result.ticks) {
-    ++engine::environment().frameNumber;
+    if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
     mixBoard(result.fingerprint, *board);
     if (!board->Stability()->IsBoardStable()) {
@@ -133,14 +134,47 @@ Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed
     if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1)
       result.faults = "a valid move was not taken";
   }
+}
+
+}  // namespace
+
+Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player,
+             int stepsPerFrame) {
+  std::vector<std::shared_ptr<const LevelData>> stages{document};
+  if (auto* further = document->GetData<LevelStagesData>())
+    for (const LevelStageInfo& stage : further->Stages) stages.push_back(stage.Data);
+  MovesTracker moves(document->GetData<LevelBasicData>()->Moves);
+  std::mt19937 random(static_cast<unsigned>(seed));
+  Result result;
+  for (const auto& stage : stages) {
+    playStage(stage, seed, player, stepsPerFrame, moves, random, result);
+    if (!result.won || !result.faults.empty()) break;
+  }
   result.movesLeft = moves.CurrentMoves();
   return result;
 }
 
-std::shared_ptr<const LevelData> document(int number) {
+namespace {
+
+std::string nameOf(int number) {
+  return fmt::format("Level{:03}", number);
+}
+BoardEngine::LevelDatabaseFromBundle& levels() {
   engine::resources::open("assets");
   static BoardEngine::RuntimeLevelDatabaseLocator locator{BoardEngine::LevelBundleLoader(nullptr)};
-  return locator.GetLevelDatabase().LoadLevelAsset(number - 1)->LevelData();
+  return static_cast<BoardEngine::LevelDatabaseFromBundle&>(locator.GetLevelDatabase());
+}
+
+}  // namespace
+
+std::shared_ptr<const LevelData> document(int number) {
+  return levels().AssetBundle().LoadAsset<BoardEngine::LevelAsset>(nameOf(number))->LevelData();
+}
+
+int place(int number) {
+  for (std::int32_t i = 0; i < levels().NumAvailable(); ++i)
+    if (levels().LoadLevelAsset(i)->Name() == nameOf(number)) return i + 1;
+  return 0;
 }
 
 }  // namespace play

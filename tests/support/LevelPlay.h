@@ -21,9 +21,12 @@ struct Result {
   std::uint64_t fingerprint = 0;  // of every piece after every tick
   std::vector<std::pair<int, DunmereGameBoard::SwapInputInfo>> moves;  // each with the ticks before it
 };
-Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player);
+// All stages of a level, with the moves of one. Devices differ in how many steps of the board make a frame.
+Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player,
+             int stepsPerFrame = 1);
 
-// The game's own levels.
+// The game's own levels, by the number in their name, and their places in the order of play.
 std::shared_ptr<const BoardEngine::LevelData> document(int number);
+int place(int number);
 
 }  // namespace play

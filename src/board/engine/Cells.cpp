@@ -23,14 +23,18 @@ void CellTraitsCollection::Add(const CellTrait* trait) {
   else
     traits_.push_back(trait);
   has_ |= 1u << trait->traitClass;
+  ++changes_;
 }
 
 void CellTraitsCollection::Remove(std::uint8_t traitClass) {
   std::erase_if(traits_, [&](const CellTrait* t) { return t->traitClass == traitClass; });
   has_ &= ~(1u << traitClass);
+  ++changes_;
 }
 
 // --- cells ----------------------------------------------------------------------------------------------
+
+Cell::Cell(Cells& cells) : Traits(cells.Changes), cells_(cells) {}
 
 bool Cell::IsDisabled() const {
   return cells_.IsCellDisabled(this);
@@ -123,6 +127,14 @@ engine::Vec2 Cells::GetBoardCentre() const {
   Coord min, max;
   Measure(min, max);
   return min.ToVector2() + (max - min).ToVector2() * 0.5f;
+}
+
+void SupposedSwap::Exchange() {
+  Piece *&first = a_.pieces_[BoardLayers::Main], *&second = b_.pieces_[BoardLayers::Main];
+  if (first == second) return;
+  std::swap(first, second);
+  if (first && first->GetCell() == &b_) first->CellOccupancy()->primaryCell_ = &a_;
+  if (second && second->GetCell() == &a_) second->CellOccupancy()->primaryCell_ = &b_;
 }
 
 void SingleCellOccupancy::SetPrimaryCell(Cell* cell) {

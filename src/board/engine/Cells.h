@@ -43,6 +43,11 @@ class ICellTraitBlockSpawning {
  public:
   virtual ~ICellTraitBlockSpawning() = default;
 };
+// No piece is collected where it comes to rest in such a cell.
+class ICellTraitCollectorBlocker {
+ public:
+  virtual ~ICellTraitCollectorBlocker() = default;
+};
 // Pieces do not fall straight out of such a cell.
 class CellTraitBlockDownwardsGravity final : public Trait<CellTraitBlockDownwardsGravity> {};
 class CellTraitBlockSpawning final : public Trait<CellTraitBlockSpawning>, public ICellTraitBlockSpawning {};
@@ -55,13 +60,14 @@ class CellTraitSpawningOverrides final : public Trait<CellTraitSpawningOverrides
 // At most one trait of each class, in order of adding.
 class CellTraitsCollection {
  public:
+  explicit CellTraitsCollection(std::uint64_t& changes) : changes_(changes) {}
   void Add(const CellTrait* trait);
   void Remove(const CellTrait* trait) { Remove(trait->traitClass); }
   template <class T>
   void Remove() {
     Remove(T::Class());
   }
-  void RemoveAll() { traits_.clear(), has_ = 0; }
+  void RemoveAll() { traits_.clear(), has_ = 0, ++changes_; }
   template <class T>
   const T* Get() const {
     if (!(has_ >> T::Class() & 1)) return nullptr;
@@ -87,6 +93,7 @@ class CellTraitsCollection {
 
  private:
   void Remove(std::uint8_t traitClass);
+  std::uint64_t& changes_;  // the board's, see Cells::Changes
   std::vector<const CellTrait*> traits_;
   std::uint32_t has_ = 0;
 };
@@ -94,7 +101,7 @@ class CellTraitsCollection {
 // One location of the board: its traits and one piece slot for each layer.
 class Cell {
  public:
-  explicit Cell(Cells& cells) : cells_(cells) {}
+  explicit Cell(Cells& cells);
 
   bool IsDisabled() const;
   void Attach(Piece* piece);  // refused with an error line when the slot holds another
@@ -125,6 +132,7 @@ class Cell {
   CellTraitsCollection Traits;
 
  private:
+  friend class SupposedSwap;
   Cells& cells_;
   std::array<Piece*, BoardLayers::Count> pieces_{};
 };
@@ -177,8 +185,8 @@ class Cells {
     ++Changes;
     EnabledCellsChanged();
   }
-  // Rises with everything that can let a piece fall: one moves, comes free, leaves; a cell opens. Rules that
-  // found nothing to do need not look again before it does.
+  // Rises with everything that can let a piece fall: one moves, comes free, leaves; a cell opens or
+  // changes its traits. Rules that found nothing to do need not look again before it does.
   std::uint64_t Changes = 0;
 
   // Row by row from the bottom left. `visit` may give true to stop.
@@ -235,6 +243,7 @@ class ICellOccupancy {
   engine::Event<> PrimaryCellChanged;
 
  protected:
+  friend class SupposedSwap;
   ICellOccupancy() = default;
   ~ICellOccupancy() = default;
   Cell* primaryCell_ = nullptr;
@@ -249,6 +258,19 @@ class SingleCellOccupancy final : public ICellOccupancy {
 
  private:
   Piece* piece_;
+};
+
+// Shows the board as if two cells had exchanged their main pieces, for as long as it stands. Nobody is told:
+// to ask what a swap would do changes nothing.
+class SupposedSwap {
+ public:
+  SupposedSwap(Cell& a, Cell& b) : a_(a), b_(b) { Exchange(); }
+  ~SupposedSwap() { Exchange(); }
+  SupposedSwap(const SupposedSwap&) = delete;
+
+ private:
+  void Exchange();
+  Cell &a_, &b_;
 };
 
 }  // namespace BoardEngine

@@ -162,7 +162,7 @@ Step Search(ActivatedMagicState* state, MagicTargets* targets, const Magic* magi
             std::function<void()> everyStep, std::function<void(bool)> pass) {
   const float step = BoardTime::DeltaTime();
   float searchTimer = 0, fallingTimer = 0;
-  co_yield Fiber::Wait(magic->delayBeforeSearchingForTargets);
+  co_yield BoardTime::Wait(magic->delayBeforeSearchingForTargets);
   while (state->attackTime > 0) {
     state->gravityTargets.Update(step);
     if (everyStep) everyStep();

@@ -142,6 +142,7 @@ Step BombToBomb::Run() {
 
 void BombToRocket::Prepare(const ComboLogicInput& input) {
   input_ = input;
+  for (Piece* piece : {input.PieceFrom, input.PieceTo}) locks_.LockPiece(piece);
   const Piece* rocket = RocketOf(input);
   auto* damage = rocket->GetComponent<CustomBattleAttackDamage>();
   AttackSystem& attack = *gameBoard_.Attacking();
@@ -155,7 +156,8 @@ void BombToRocket::Prepare(const ComboLogicInput& input) {
 }
 
 Step BombToRocket::Run() {
-  co_yield Fiber::Wait(settings_.buildupTime);
+  co_yield BoardTime::Wait(settings_.buildupTime);
+  locks_.ReleaseAllLockedPieces();
   gameBoard_.Pieces.Remove(input_.PieceFrom);
   gameBoard_.Pieces.Remove(input_.PieceTo);
   co_yield RocketHeadUtility::RunRocketHeads(state_, state_->definition->movementCurve, &gameBoard_);

@@ -132,6 +132,7 @@ class BombToRocket final : public IComboLogic, public IComboLogicWithRocketState
   GameBoard& gameBoard_;
   const BombToRocketComboSettings& settings_;
   ComboLogicInput input_;
+  PieceLocks locks_;  // both pieces, from the swap on
   ActiveRocketState* state_ = nullptr;
 };
 

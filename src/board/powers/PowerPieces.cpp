@@ -35,15 +35,15 @@ std::vector<Coord> SquareAttackFormation::OfSize(std::int32_t size) {
 }
 
 PowerPieceContainerSystem::PowerPieceContainerSystem(Pieces& pieces) {
-  pieces.PieceRemoved.add([&pieces](Piece* piece) {
+  pieces.PieceRemoved.add([&pieces, random = static_cast<IRandom*>(nullptr)](Piece* piece) mutable {
     auto* container = piece->GetComponent<PowerPieceContainer>();
     Cell* cell = piece->GetCell();
     if (!container || container->spawnablePieces.empty() || !cell) return;
     piece->SetCell(nullptr);
     auto count = static_cast<std::int32_t>(container->spawnablePieces.size());
-    pieces.CreatePieceAt(
-        container->spawnablePieces[static_cast<std::size_t>(engine::environment().random.range(0, count))],
-        cell->coord);
+    if (!random) random = piece->Board().CreateRandom();
+    pieces.CreatePieceAt(container->spawnablePieces[static_cast<std::size_t>(random->Range(0, count))],
+                         cell->coord);
   });
 }
 

@@ -75,7 +75,7 @@ Step Seeker::DeathSequence(Piece* piece) const {
 namespace SeekerUtility {
 namespace {
 
-// A random point beside the middle of the line.
+// A random point beside the middle of the line. The board must not depend on it.
 Vec2 CurveControlPoint(Vec2 start, Vec2 end, float mostDistance) {
   float angle = std::atan2(end.y - start.y, end.x - start.x) + engine::pi / 2;
   float offset = engine::environment().random.range(-mostDistance, mostDistance);
@@ -130,6 +130,7 @@ Step RunSeeker(ActivatedSeekerState* state, Piece* seeker, const SeekerSettings*
   std::vector<Step> both{HoverTowardsPosition(settings, state, hoverTarget),
                          SearchForTarget(settings, [=] { callbacks.updateTarget(state, seeker); })};
   co_yield FiberHelper::RunParallel(std::move(both));
+  state->position = hoverTarget;  // the bend on the way there is for the eye alone
   callbacks.lockTarget(state->target.At());
   state->phase = SeekerPhase::Attacking;
   co_yield FlyTowardsTarget(settings, state);

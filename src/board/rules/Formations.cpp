@@ -162,7 +162,7 @@ bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFo
   const Piece* moved[] = {from->GetPiece(), to->GetPiece()};
   for (const Piece* p : moved)
     if (p && p->GetComponent<Power>()) return true;
-  SwapPieces(from, to);
+  SupposedSwap supposed(*from, *to);
   std::vector<const Piece*> cluster;
   std::vector<Coord> coords;
   bool match = false;
@@ -172,7 +172,6 @@ bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFo
     CoordsOf(cluster, coords, true);
     match = ClusterContainsFormation(coords, formations);
   }
-  SwapPieces(to, from);
   return match;
 }
 
@@ -184,13 +183,12 @@ std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
   if (!from || !to || !IsSwappable(from->GetPiece()) || (to->GetPiece() && !IsSwappable(to->GetPiece())))
     return 0;
   const Piece* moved = from->GetPiece();
-  SwapPieces(from, to);
+  SupposedSwap supposed(*from, *to);
   std::vector<const Piece*> cluster;
   std::vector<Coord> coords;
   ClusterUtility::FindCluster(moved, neighbours, cluster);
   CoordsOf(cluster, coords, false);
   FindBestFormationInCluster(coords, formations, selected);
-  SwapPieces(to, from);
   return static_cast<std::int32_t>(selected.size());
 }
 

@@ -54,7 +54,7 @@ ENUM(GravityPriority, Normal, Low)
 class GravityState final : public State<GravityState> {
  public:
   bool SameValues(const GravityState& o) const { return LandingFrame == o.LandingFrame; }
-  std::int32_t LandingFrame = 0;  // of the engine: pieces landing in one frame tie
+  std::int32_t LandingFrame = 0;  // of the board: pieces landing in one step tie
 };
 
 // Pieces with it fall.

@@ -5,7 +5,6 @@
 #include "board/engine/BoardTime.h"
 #include "board/rules/GravitySearch.h"
 #include "board/rules/PortalSystem.h"
-#include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
 
@@ -77,7 +76,7 @@ void GravityFallLogic::StepFall(GravityBusyState& fall) {
 
 // A handler may take the piece off the board: it ends here all the same.
 void GravityFallLogic::Land(GravityBusyState& fall, bool forced) {
-  fall.piece_->States.AddState<GravityState>()->LandingFrame = engine::environment().frameNumber;
+  fall.piece_->States.AddState<GravityState>()->LandingFrame = board_.FrameCount();
   if (!forced) PieceLanded(fall.piece_);
   fall.piece_->Busyness.Clear<GravityBusyState>();
   if (fall.forceStopAtNextCoord) fall.WasForceStopped(&fall);

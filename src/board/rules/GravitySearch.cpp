@@ -39,8 +39,10 @@ bool DiagonalGravityRules::CanFallDiagonallyIntoCell(const Cell* target, const C
 bool GravityDestinationSearcher::TryFindDestination(Piece* piece, bool allowSideways, Coord& target) {
   for (IGravityModifier* modifier : modifiers_)
     if (modifier->TryFindDestination(piece, target)) return true;
-  return TryFindDestinationStepOne(piece, allowSideways, target) &&
-         !blocks_.IsCellGravityBlocked(cells_.GetAll(target));
+  if (!TryFindDestinationStepOne(piece, allowSideways, target)) return false;
+  if (!blocks_.IsCellGravityBlocked(cells_.GetAll(target))) return true;
+  refusedSlide_ |= target.x != piece->GetCell()->coord.x;
+  return false;
 }
 
 bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool allowSideways, Coord& target) {

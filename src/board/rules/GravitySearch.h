@@ -49,6 +49,8 @@ class GravityDestinationSearcher {
   virtual bool TryFindDestination(Piece* piece, bool allowSideways, Coord& target);
   // The graph of falls, for the order of cells; false when nothing leads on.
   bool TryFindNextCells(const Cell* from, std::vector<Cell*>& next) const;
+  // Was a slide refused by a held cell since the last call? Then the next search begins on the other side.
+  bool TakeRefusedSlide() { return std::exchange(refusedSlide_, false); }
 
  protected:
   bool TryFindDestinationStepOne(Piece* piece, bool allowSideways, Coord& target);
@@ -62,6 +64,7 @@ class GravityDestinationSearcher {
   const IGravityDirection& direction_;
 
  private:
+  bool refusedSlide_ = false;
   std::vector<const Cell*> leftNext_;  // the next slide out of these tries the left side first
 };
 

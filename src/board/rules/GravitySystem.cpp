@@ -17,11 +17,11 @@ void GravitySystem::Start() {
 void GravitySystem::Build() {
   Cells& cells = gameBoard_.Cells;
   blocks_ = gameBoard_.Make<TimedCellGravityBlocks>(cells);
-  GravityDestinationSearcher* searcher = CreateDestinationSearcher(*blocks_, *CreateDiagonalGravityRules());
-  std::vector<Cell*> sorted = GravityCellSorter::SortCells(cells, *searcher, *spawner_, filters_);
-  fallLogic_ = gameBoard_.Make<GravityFallLogic>(gameBoard_, sorted, *blocks_, *searcher, settings_);
+  destinations_ = CreateDestinationSearcher(*blocks_, *CreateDiagonalGravityRules());
+  std::vector<Cell*> sorted = GravityCellSorter::SortCells(cells, *destinations_, *spawner_, filters_);
+  fallLogic_ = gameBoard_.Make<GravityFallLogic>(gameBoard_, sorted, *blocks_, *destinations_, settings_);
   fallLogic_->PieceLanded.add([this](Piece* piece) { PieceLanded(piece); });
-  detector_ = CreateGravityFallDetector(sorted, *searcher, *fallLogic_, *blockers_);
+  detector_ = CreateGravityFallDetector(sorted, *destinations_, *fallLogic_, *blockers_);
   auto* direction = gameBoard_.Make<GravityInfo>(direction_.Direction());
   cells.Iterate(OnlyEnabledCells, [direction](Cell* cell) { cell->Traits.Add(direction); });
   ++cells.Changes;
@@ -32,7 +32,7 @@ void GravitySystem::Tick() {
   if (changes != quietSince_) {
     detector_->DetectFalls(GravityPriority::Normal);
     detector_->DetectFalls(GravityPriority::Low);
-    if (gameBoard_.Cells.Changes == changes) quietSince_ = changes;
+    if (!destinations_->TakeRefusedSlide() && gameBoard_.Cells.Changes == changes) quietSince_ = changes;
   }
   fallLogic_->Tick();
   blocks_->Tick();

@@ -50,6 +50,7 @@ class GravitySystem : public ISystem, public ITickableSystem, public IGravitySys
   TimedCellGravityBlocks* blocks_ = nullptr;
   GravityBlockerTracker* blockers_ = nullptr;
   GravityFallLogic* fallLogic_ = nullptr;
+  GravityDestinationSearcher* destinations_ = nullptr;
   GravityFallDetector* detector_ = nullptr;
   std::uint64_t quietSince_ = 0;  // the board's changes when nothing could fall
 };

@@ -11,6 +11,7 @@ ENUM(PortalType, Source, Destination)
 
 class CellTraitPortal final : public Trait<CellTraitPortal>,
                               public ICellTraitBlockSpawning,
+                              public ICellTraitCollectorBlocker,
                               public ICellTraitBlockDiagonalFallsBelow {
  public:
   bool AllowsDiagonalFallsUnderThis() const override { return AllowDiagonalFallsUnderThis; }

@@ -253,7 +253,9 @@ bool ShuffleSystem::TryInjectFallbackPiece() {
   auto victim = std::find_if(pieces.begin(), pieces.end(), FormationChecking::IsSwappable);
   if (victim == pieces.end())
     victim = std::find_if(pieces.begin(), pieces.end(), [](Piece* p) {
-      return p->GetComponent<Health>() && dynamic_cast<SingleCellOccupancy*>(p->CellOccupancy());
+      const Piece* main = p->GetCell()->GetPiece();
+      return p->GetComponent<Health>() && dynamic_cast<SingleCellOccupancy*>(p->CellOccupancy()) &&
+             (!main || main == p);
     });
   if (victim == pieces.end()) return false;
   Coord at = (*victim)->GetCell()->coord;

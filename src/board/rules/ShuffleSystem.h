@@ -17,12 +17,17 @@ class ShuffleSettings final : public BoardSettings {
   float shuffleMoveSpeed = 5;  // glides per second
 };
 
-class ShuffleBusyState final : public IBusyState, public IMovementBusyState {
+// Its piece glides in front of all others.
+class ShuffleBusyState final : public IBusyState,
+                               public IMovementBusyState,
+                               public ICustomDepthSortBusyState {
  public:
   explicit ShuffleBusyState(Coord from) : comingFrom(from), destination(from) {}
   Coord ComingFrom() const override { return comingFrom; }
   Coord Destination() const override { return destination; }
   float PositionNormalized() const override { return animatedPos; }
+  float GetHeight() const override { return -5; }
+  std::int32_t GetDepthBoardLayer() const override { return BoardLayers::Main; }
   bool IsDone() const { return rawInterp >= 1; }
   void Step(float distance, const engine::Curve& curve);
   Coord comingFrom, destination;
