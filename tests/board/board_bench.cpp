@@ -30,9 +30,9 @@ namespace {
 
 constexpr std::int32_t seed = 7;
 
-// A full board with all rules and a goal that no one reaches in 25 moves.
+// A full board of five colours with all rules and a goal that no one reaches in 25 moves.
 std::shared_ptr<const LevelData> Document() {
-  auto level = std::make_shared<LevelData>(*play::document(20));
+  auto level = std::make_shared<LevelData>(*play::document(8));
   auto basic = std::make_shared<LevelBasicData>();
   basic->Moves = 25;
   level->SetData(basic);

@@ -131,7 +131,7 @@ TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {
   EXPECT_NE(games[0].result.fingerprint, games[2].result.fingerprint);
 }
 
-// The first level is there to be won, the last to be tried again.
+// All are there to be won, the later ones not at once by everybody.
 TEST(Play, LevelsGrowHarder) {
   int seeds = isLong() ? 100 : 4;
   std::vector<Game> games;
@@ -147,7 +147,7 @@ TEST(Play, LevelsGrowHarder) {
     fmt::print("level {:2}: {:3} of 100 won\n", number, won[static_cast<std::size_t>(number)]);
   int early = 0, late = 0;
   for (std::size_t i = 1; i <= 5; ++i) early += won[i], late += won[i + 15];
-  EXPECT_GE(early, 450);
-  EXPECT_GE(late, 200);
-  EXPECT_LE(late, 350);
+  EXPECT_GE(early, 470);
+  EXPECT_GE(late, 430);
+  EXPECT_LE(late, 480);
 }

@@ -15,7 +15,7 @@ using namespace DunmereGameBoard;
 // are put together but not drawn.
 static void BusyFrame(benchmark::State& state) {
   engine::App::Options options;
-  options.offscreen = true, options.scene = "PlayTest", options.level = 20, options.seed = 2;
+  options.offscreen = true, options.scene = "PlayTest", options.level = play::place(10), options.seed = 2;
   auto& app = engine::App::current();
   engine::environment().log = [](auto, auto, auto) {};
   app.start(options);
