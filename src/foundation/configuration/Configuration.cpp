@@ -11,7 +11,7 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "foundation/logging/Logger.h"
 #include "foundation/prefs/LocalStorage.h"
-#include "foundation/runtime/SystemInfo.h"
+#include "foundation/device/SystemInfo.h"
 
 namespace QuellarModules::Configuration {
 namespace {

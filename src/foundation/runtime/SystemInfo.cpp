@@ -1,5 +1,0 @@
-#include "foundation/runtime/SystemInfo.h"
-
-#include "foundation/composition/Producer.h"
-
-SERVICE(SystemInfo)
