@@ -35,6 +35,8 @@ namespace {
 
 // Room around a sprite, filled with its edge: keeps neighbours apart down to the fourth mip level.
 constexpr int padding = 8;
+// The largest texture that every phone takes, and what the sides of a texture are multiples of.
+constexpr int largest = 2048, step = 32;
 constexpr std::uint32_t premultiplied = 1;
 
 struct Picture {
@@ -115,18 +117,21 @@ Picture pack(std::vector<Sprite>& sprites, const std::string& folder) {
     rects.push_back(rect);
   }
   int width = 0, height = 0;
-  for (int w = 128; w <= 4096; w *= 2)
-    for (int h = w / 2; h <= w; h *= 2) {
-      std::vector<stbrp_node> nodes(w);
-      std::vector<stbrp_rect> tried = rects;
-      stbrp_context context;
-      stbrp_init_target(&context, w, h, nodes.data(), w);
-      if (best.empty() && stbrp_pack_rects(&context, tried.data(), static_cast<int>(tried.size()))) {
-        best = tried;
-        width = w;
-        height = h;
-      }
+  for (int w = step; w <= largest; w += step) {
+    std::vector<stbrp_node> nodes(w);
+    std::vector<stbrp_rect> tried = rects;
+    stbrp_context context;
+    stbrp_init_target(&context, w, largest, nodes.data(), w);
+    if (!stbrp_pack_rects(&context, tried.data(), static_cast<int>(tried.size()))) continue;
+    int h = 0;
+    for (auto& rect : tried) h = std::max(h, rect.y + rect.h);
+    h = (h + step - 1) / step * step;
+    if (best.empty() || w * h < width * height) {
+      best = std::move(tried);
+      width = w;
+      height = h;
     }
+  }
   if (best.empty()) throw std::runtime_error(fmt::format("{}: more than one texture can hold", folder));
 
   Picture atlas(width, height);
@@ -215,6 +220,7 @@ void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
         throw std::runtime_error(fmt::format("{}: there is no {}.svg", settingsFile, name));
     }
 
+  source += fmt::format("\n{} {} {}", padding, largest, step);
   std::string base = "resources/" + to;
   output.make({base + ".texture", base + ".json"}, source, [&] {
     parallel(sprites.size(), [&](std::size_t i) { sprites[i].picture = draw(sprites[i], pixelsPerUnit); });

@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* memory = ".made";
 // Part of every mark: raise it when the same source shall give another file.
-constexpr int version = 2;
+constexpr int version = 3;
 
 std::string markOf(std::string_view source) {
   auto* bytes = reinterpret_cast<const Bytef*>(source.data());

@@ -261,8 +261,9 @@ void play(const Layer& l, const Note& note, Samples& to, bool loop) {
 void comb(const Samples& in, Samples& out, int delay, double feedback, double damping, bool loop) {
   Samples line(delay);
   double soft = 0;
+  std::size_t at = 0;
   for (int round = loop ? 0 : 1; round < 2; round++)
-    for (std::size_t i = 0, at = 0; i < in.size(); i++, at = (at + 1) % delay) {
+    for (std::size_t i = 0; i < in.size(); i++, at = (at + 1) % delay) {
       double heard = line[at];
       soft = heard * (1 - damping) + soft * damping;
       line[at] = in[i] + soft * feedback;

@@ -138,6 +138,8 @@ void AudioSource::advance(float seconds) {
   Mixer::Settings now = settings();
   if (!(now == told_)) mixer().change(voice_, told_ = now);
   if (held_) return;
+  // What loops may have begun before there was a device, or a free voice.
+  if (device && !voice_ && now.loop) voice_ = mixer().start(clip_->samples(), now, time_);
   time_ += seconds * now.pitch;
   const float length = clip_->length();
   if (time_ < length - timeSlack) return;
