@@ -7,6 +7,7 @@
 #include "board/powers/PowerPieces.h"
 #include "board/powers/PowerTargets.h"
 #include "board/powers/Seeker.h"
+#include "board/powers/boosters/BoosterSystem.h"
 #include "board/rules/ColorAssignment.h"
 #include "board/rules/GravitySystem.h"
 #include "board/rules/HintSystem.h"
@@ -63,6 +64,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   auto& stability = ADD(StabilityMonitoringSystem, board);
   auto& hints = ADD(HintSystem, board, stability);
   ADD(ShuffleSystem, board, stability, hints);
+  ADD(BoosterSystem, board);
   ADD(ActivePowerPiecesSystem);
   ADD(LevelUnboxingSystem, board);
   ADD(PowerPieceUtility, board);

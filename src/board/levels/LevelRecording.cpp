@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "board/powers/PowerPieces.h"
+#include "board/powers/boosters/BoosterSystem.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"
@@ -95,12 +96,28 @@ class PlacePowerPieceActionLogic final : public ActionLogic<PlacePowerPieceActio
   }
 };
 
+class UseBoosterActionLogic final : public ActionLogic<UseBoosterActionData> {
+  void StartRecording(GameBoard& board, Record record) override {
+    token_ = board.GetSystem<BoosterSystem>()->BoosterStarted.add(
+        [record](const IBoosterLogic& booster, Coord target, const std::shared_ptr<IBoosterStateData>&) {
+          auto data = std::make_shared<UseBoosterActionData>();
+          data->BoosterType = booster.Id();
+          data->Target = target;
+          record(data);
+        });
+  }
+  void Play(const UseBoosterActionData& data, GameBoard& board, IVisualsInputDataProvider*) override {
+    board.GetSystem<BoosterSystem>()->TriggerBooster(data.BoosterType, data.Target);
+  }
+};
+
 }  // namespace
 
 std::vector<std::unique_ptr<ILevelRecordingActionLogic>> MakeRecordingActionLogics() {
   std::vector<std::unique_ptr<ILevelRecordingActionLogic>> logics;
   logics.push_back(std::make_unique<MakeMoveActionLogic>());
   logics.push_back(std::make_unique<PlacePowerPieceActionLogic>());
+  logics.push_back(std::make_unique<UseBoosterActionLogic>());
   return logics;
 }
 
