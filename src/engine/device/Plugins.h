@@ -20,4 +20,8 @@ class Plugin {
 void addPlugin(std::string className, std::shared_ptr<Plugin> plugin);
 std::shared_ptr<Plugin> findPlugin(std::string_view className);  // none for an unknown one
 
+// The way back: at the start of the next frame the scene object of that name gets the call, with the text.
+// From any thread.
+void sendMessage(std::string object, std::string method, std::string text = {});
+
 }  // namespace engine::device

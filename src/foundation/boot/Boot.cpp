@@ -130,8 +130,8 @@ void resolve(std::span<const std::string_view> modules) {
 // The first service that the start of the game would look for in vain.
 std::string missingForTheStart() {
   try {
+    container->Resolve<IPlayerConsentsPresenter>();  // also when no module has brought a question
     IDIInstanceLocator& built = container->InstanceLocator();
-    built.Get<IPlayerConsentsPresenter>();
     built.Get<Controllers::IPresentationControllerStack>();
     built.Get<IFirstTimePlayingProvider>();
     built.Get<Controllers::IMainViewControllerFactory>();

@@ -1,7 +1,7 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 
-#include "engine/core/App.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/device/ActivityManager.h"
 #include "foundation/prefs/LocalStorage.h"
 
 namespace QuellarModules::Configuration::Recovery {
@@ -43,7 +43,7 @@ using Configuration::Recovery::BootSessionStoreStore;
 class ApplicationLifeCycleEvents final : public IApplicationLifeCycleEvents {
  public:
   explicit ApplicationLifeCycleEvents(std::shared_ptr<BootSessionStoreStore> store)
-      : bootSessionStore_(std::move(store)), resumed_(engine::App::current().resumed.add([this] {
+      : bootSessionStore_(std::move(store)), resumed_(ActivityManager::onResumeEvent().add([this] {
           if (hasBooted_) ApplicationWillEnterForeground();
         })) {}
   void BootWasCompleted() override {

@@ -87,6 +87,15 @@ std::string StringUtils::StripEmojis(std::string_view input) {
   return engine::codecs::toUtf8(units);
 }
 
+std::optional<std::int32_t> StringExtensions::ParseInt32(std::string_view s) {
+  s = trimmed(s);
+  if (s.starts_with('+') && !s.starts_with("+-")) s.remove_prefix(1);
+  std::int32_t number = 0;
+  auto [end, fault] = std::from_chars(s.data(), s.data() + s.size(), number);
+  if (fault != std::errc() || end != s.data() + s.size()) return {};
+  return number;
+}
+
 bool StringExtensions::IsBase64String(std::string_view s) {
   s = trimmed(s);
   if (s.size() % 4 != 0) return false;

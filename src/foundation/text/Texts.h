@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -37,6 +38,8 @@ std::string StripEmojis(std::string_view input);  // and all else beyond the bas
 
 namespace StringExtensions {
 
+// A decimal number with blanks around it, perhaps; none for anything else and for what is too large.
+std::optional<std::int32_t> ParseInt32(std::string_view s);
 bool IsBase64String(std::string_view s);
 // Of "key=value;key=value"; none, and a log line, for anything but Base64.
 std::optional<std::map<std::string, std::string>> Base64StringToDictionary(const std::string& data);
