@@ -74,7 +74,7 @@ class TimerRepository {
       std::string fault = "it has no name";
       try {
         auto data = JsonSerializer::HashtableToObject<TimeTracking::TimerData>(one);
-        if (data && !data->Identifier.empty()) {
+        if (data && !one["id"].text().empty()) {
           timers_.push_back(std::make_shared<Timer>(data));
           continue;
         }
