@@ -16,8 +16,9 @@ VisualLevelAttempt::VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace
   auto* board = engine::resources::load<DunmereGameBoard::VisualBoard>("VisualBoard");
   if (!board) throw engine::Error("Unable to load the template 'VisualBoard'");
   visualBoard_ = engine::instantiate(board);
+  static const HighPerformanceTier tier;
   visualBoard_->Initialize(std::make_unique<VisualBoardPool>(visualBoard_->BoardRoot()), camera,
-                           std::move(levelData));
+                           std::move(levelData), tier);
   goals_ = visualBoard_->object()->get<VisualCollectGoalsSystem>();
   visualBoardRect_ = visualBoard_->object()->rect()->rect();
   AlignToRect(boardAnchorTransform);

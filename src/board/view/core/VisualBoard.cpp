@@ -140,13 +140,18 @@ VisualBoard::VisualBoard() = default;
 VisualBoard::~VisualBoard() = default;
 
 void VisualBoard::Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera,
-                             std::shared_ptr<const LevelData> levelData) {
+                             std::shared_ptr<const LevelData> levelData,
+                             const IPerformanceTierProvider& performanceTierProvider) {
+  performanceTierProvider_ = &performanceTierProvider;
   pool_ = std::move(pool), boardCamera_ = boardCamera, levelData_ = std::move(levelData);
   swapDetector_ = std::make_unique<SwapDetector>(*this);
   offsetSystem_ = object()->get<IVisualPositionOffsetSystem>();
 }
 
 void VisualBoard::SetGameBoard(GameBoard& newGameBoard) {
+  if (gameBoard_)
+    for (VisualSystem* system : object()->getAll<VisualSystem>())
+      system->OnGameBoardLeaving(*gameBoard_, *this);
   added_.remove(), removed_.remove();
   for (VisualPiece* piece : std::exchange(pieces_, {})) engine::destroyNow(piece->object());
   byPiece_.clear();

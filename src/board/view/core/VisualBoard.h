@@ -6,6 +6,7 @@
 #include "board/engine/GameBoard.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Clusters.h"
+#include "board/view/core/PerformanceTier.h"
 #include "engine/math/Curve.h"
 #include "engine/render/Camera.h"
 #include "engine/resources/Asset.h"
@@ -62,6 +63,9 @@ class VisualBusyState : public VisualComponent {
 class VisualSystem : public Component {
  public:
   virtual void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) = 0;
+  // One visual board shows all stages of a level: whatever belongs to the last one goes here. Its pieces
+  // still stand.
+  virtual void OnGameBoardLeaving(GameBoard&, VisualBoard&) {}
 };
 
 // Removes a piece's object itself, after whatever it still shows.
@@ -208,7 +212,8 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   void frame() override;
 
   void Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera,
-                  std::shared_ptr<const LevelData> levelData);
+                  std::shared_ptr<const LevelData> levelData,
+                  const IPerformanceTierProvider& performanceTierProvider);
   void SetGameBoard(GameBoard& newGameBoard);
   Step LoadAssets();
   Step UnloadAssets();
@@ -251,6 +256,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   Place* BoardRoot() const { return &*boardRoot_; }
   const VisualBoardSettings& Settings() const { return *settings_; }
   IVisualBoardPool& Pool() const { return *pool_; }
+  const IPerformanceTierProvider& PerformanceTierProvider() const { return *performanceTierProvider_; }
   const std::shared_ptr<const LevelData>& Level() const { return levelData_; }
   Vec3 PieceOffset() const { return offsetSystem_ ? offsetSystem_->NormalPieceOffset() : Vec3{}; }
 
@@ -272,6 +278,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   std::vector<VisualPiece*> pieces_;  // in order of their making
   std::unordered_map<const Piece*, VisualPiece*> byPiece_;
   std::unique_ptr<IVisualBoardPool> pool_;
+  const IPerformanceTierProvider* performanceTierProvider_ = nullptr;
   Ref<engine::Camera> boardCamera_;
   std::shared_ptr<const LevelData> levelData_;
   std::unique_ptr<SwapDetector> swapDetector_;

@@ -1,0 +1,7 @@
+#include "board/blockers/Cherries.h"
+
+namespace DunmereGameBoard {
+
+TYPE(Cherry)
+
+}  // namespace DunmereGameBoard

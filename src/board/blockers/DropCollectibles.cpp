@@ -1,0 +1,7 @@
+#include "board/blockers/DropCollectibles.h"
+
+namespace DunmereGameBoard {
+
+TYPE(DropCollectible)
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <map>
+
+#include "board/engine/GameBoard.h"
+#include "board/rules/Goals.h"
+
+namespace DunmereGameBoard {
+
+// Is collected where it can fall no further.
+class DropCollectible final : public PieceComponent, public IDropCollectible {};
+
+// On a cell: nothing is collected in it.
+class ICellTraitCollectorBlocker {
+ public:
+  virtual ~ICellTraitCollectorBlocker() = default;
+};
+
+class DropCollectorSystem final : public ISystem {
+ public:
+  DropCollectorSystem(Cells& cells, Pieces& pieces, BoardInput& input);
+  void Start() override;
+  bool ShouldCellBeCollectionPoint(const Cell* cell) const;
+  const std::vector<Cell*>& CollectingCells() const { return collectingCells_; }
+
+ private:
+  void WatchPiece(Piece* piece);
+  void OnBusyStateChanged(Piece* piece);
+  void BuildCollectingCellsList();
+  void CheckForCollection();
+  static Step DieWithDelay(Piece* piece);
+
+  Cells& cells_;
+  Pieces& pieces_;
+  std::map<const Piece*, bool> pieceFallingStates_;
+  std::vector<Cell*> collectingCells_;
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,9 @@
+#include "board/blockers/Flounder.h"
+
+namespace DunmereGameBoard {
+
+TYPE(Flounder)
+
+void Flounder::PieceInitialized(Piece&) const {}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "board/engine/GameBoard.h"
+
+namespace DunmereGameBoard {
+
+// Feels no taps.
+class Jelly final : public PieceComponent {
+ public:
+  void PieceInitialized(Piece& piece) const override;
+};
+
+class JellyFishState final : public State<JellyFishState> {
+ public:
+  bool SameValues(const JellyFishState& o) const { return this == &o; }
+};
+// Lingers for a moment when it dies.
+class JellyFish final : public PieceComponentWith<JellyFishState> {
+ public:
+  void PieceInitialized(Piece& piece) const override;
+  void fields(engine::Fields& f) override { f("DeathDuration", DeathDuration); }
+  float DeathDuration = 1;  // seconds
+};
+
+// Neighbours of its kind are drawn as one.
+class Honey final : public PieceComponent {};
+
+}  // namespace DunmereGameBoard

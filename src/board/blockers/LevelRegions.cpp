@@ -1,0 +1,8 @@
+#include "board/blockers/LevelRegions.h"
+
+namespace DunmereGameBoard {
+
+TYPE(LevelRegion, JsonId{"LevelRegion"})
+TYPE(LevelRegions, JsonId{"LevelRegions"})
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,7 @@
+#include "board/blockers/Mirror.h"
+
+namespace DunmereGameBoard {
+
+TYPE(Mirror)
+
+}  // namespace DunmereGameBoard

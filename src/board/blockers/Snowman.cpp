@@ -1,0 +1,7 @@
+#include "board/blockers/Snowman.h"
+
+namespace DunmereGameBoard {
+
+TYPE(Snowman)
+
+}  // namespace DunmereGameBoard
