@@ -1,4 +1,5 @@
 #include "diagnostics/crash/PlatformAlertView.h"
+#include "diagnostics/crash/PlatformAlertViewEngineGUI.h"
 #include "diagnostics/device/InstallId.h"
 #include "diagnostics/device/PlayerConsent.h"
 #include "engine/device/NativeDialog.h"
@@ -108,6 +109,29 @@ TEST(PlatformAlertView, WaitsForTheAnswer) {
   EXPECT_EQ(ask("No", "Yes"), 0);
   auto one = Fiber::Create(PlatformAlertView::Show("The game crashed", "Sorry", "Ok"));
   EXPECT_TRUE(game.runUntil([&] { return one->IsTerminated(); }, 10));
+}
+
+TEST(PlatformAlertView, CanBeDrawnByTheEngine) {
+  engine::App::Options options;
+  options.content = "build/content";
+  Game game(options);
+  auto* view = Object::create("Alert")->add<PlatformAlertViewEngineGUI>();
+  auto two =
+      Fiber::Create(view->Show("The game crashed", "The game crashed and will now close", "No", "Yes"));
+  game.step(2);
+  if (const char* folder = std::getenv("DUNMERE_PICTURES")) game.picture(std::string(folder) + "/alert.png");
+  EXPECT_FALSE(two->IsTerminated());
+  game.tap("PlatformAlertView/Screen/Window/Button1");
+  game.step(2);
+  EXPECT_TRUE(two->IsTerminated());
+  EXPECT_EQ(view->ClosingResult, 1);
+  auto one = Fiber::Create(view->Show("Title", "Text", "Ok"));
+  game.step(2);
+  EXPECT_FALSE(game.object("PlatformAlertView/Screen/Window/Button1"));
+  game.tap("PlatformAlertView/Screen/Window/Button0");
+  game.step(2);
+  EXPECT_EQ(view->ClosingResult, 0);
+  EXPECT_FALSE(game.object("PlatformAlertView"));
 }
 
 }  // namespace DeviceServiceTests

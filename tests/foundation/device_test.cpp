@@ -34,6 +34,7 @@ TEST(Device, IsAPhoneUntilATestSaysOtherwise) {
   EXPECT_EQ(info->GetManufacturer() + info->GetModel() + info->GetDevice(), "GenericDesktopdesktop");
   EXPECT_EQ(info->GetOperatingSystemVersion().ToString(), "13.0.0");
   EXPECT_EQ(info->GetDeviceType() + info->GetStore() + info->GetSignature(), "Androidgoogledesktop");
+  EXPECT_EQ(info->GetCurrentLocale() + " " + info->GetLocaleCountryCode(), "en_US US");
   EXPECT_EQ(info->GetAdvertisingId(), "");
   EXPECT_TRUE(info->GetAdTrackingEnabled());
   EXPECT_FALSE(info->GetIfv());

@@ -1,12 +1,17 @@
 #include "support/Game.h"
 
 #include "engine/canvas/Canvas.h"
+#include "engine/device/Facts.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "foundation/fibers/FiberCtrl.h"
 
 using namespace engine;
 using Did = input::Happening::Kind;
+
+// Tests read the same on a machine of any language.
+[[maybe_unused]] static const bool speaksEnglish =
+    (device::facts().locale = [] { return device::Locale{}; }, true);
 
 Game::Game(App::Options options) : logBefore_(environment_.log) {
   environment_.log = [this](LogType type, std::string_view text, std::string_view) {
