@@ -181,3 +181,4 @@ using UserSettingsGetterFactory = IUserSettingsGetterFactory;
 
 using Shared::UserSettings::Module::IUserSettingsGetter;
 using Shared::UserSettings::Module::IUserSettingsGetterFactory;
+using Shared::UserSettings::Module::UserSettingsGetterFactory;

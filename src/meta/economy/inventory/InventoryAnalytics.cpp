@@ -1,0 +1,67 @@
+#include "meta/economy/inventory/InventoryAnalytics.h"
+
+#include "engine/types/Types.h"
+#include "meta/economy/inventory/InventoryState.h"
+
+namespace QuellarModules::Inventory {
+
+using QuellarAnalytics::EventAttribute;
+
+TYPE(CoinsReceivedEvent, EventAttribute("coinsReceived"))
+TYPE(CoinsUsedEvent, EventAttribute("coinsUsed"))
+TYPE(ItemsReceivedEvent, EventAttribute("itemsReceived"))
+TYPE(ItemsUsedEvent, EventAttribute("itemsUsed"))
+TYPE(UnlimitedItemActivatedEvent, EventAttribute("unlimitedItemActivated"))
+TYPE(ItemsAndCoinsReceivedFromCloudMergingEvent, EventAttribute("itemsAndCoinsReceivedFromCloudMerging"))
+
+namespace {
+
+template <class Event>
+Event changed(std::int32_t totalAmount, const ItemChangeInfo& info) {
+  Event event;
+  event.TotalAmount = totalAmount, event.ShopItemProduct = info.ProductOrCause;
+  if constexpr (std::is_base_of_v<ItemsChangedEvent, Event>) event.ItemType = info.Item;
+  if constexpr (requires { event.AmountUsed; }) {
+    event.AmountUsed = WithinInt32(-std::int64_t{info.ChangeByAmount});
+  } else {
+    event.AmountReceived = info.ChangeByAmount;
+    event.TransactionId = info.TransactionId, event.PurchaseSessionId = info.PurchaseSessionId;
+  }
+  return event;
+}
+
+}  // namespace
+
+void AnalyticsReporter::HandleInventoryChanged(std::int32_t totalAmount, const ItemChangeInfo& info) {
+  if (!info.ProductOrCause || info.ChangeByAmount == 0) return;
+  const bool coins = info.Item == InventoryItem::Coin;
+  if (info.ChangeByAmount > 0) {
+    if (coins)
+      analytics.LogEvent(changed<CoinsReceivedEvent>(totalAmount, info));
+    else
+      analytics.LogEvent(changed<ItemsReceivedEvent>(totalAmount, info));
+  } else if (coins) {
+    analytics.LogEvent(changed<CoinsUsedEvent>(totalAmount, info));
+    externalAnalytics.Track("coins_used", info.ChangeByAmount);
+  } else {
+    analytics.LogEvent(changed<ItemsUsedEvent>(totalAmount, info));
+  }
+}
+
+void AnalyticsReporter::HandleUnlimitedItemAdded(const ItemChangeInfo& info, std::int32_t previousTimeLeft) {
+  UnlimitedItemActivatedEvent event;
+  event.ItemType = info.Item, event.TimeUnlimited = info.ChangeByAmount;
+  event.CurrentlyActive = previousTimeLeft > 0;
+  event.TotalTimeUnlimited = WithinInt32(std::int64_t{previousTimeLeft} + info.ChangeByAmount);
+  event.ShopItemProduct = info.ProductOrCause;
+  analytics.LogEvent(event);
+}
+
+void AnalyticsReporter::HandleInventoryMergedFromCloud(std::int32_t totalAmount, const ItemChangeInfo& info) {
+  const AnalyticsUserData user = analyticsDataProvider.GetUserData();
+  analytics.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{
+      info.Item, info.ChangeByAmount, totalAmount, user.Context, user.FlowLocation, user.UserLives,
+      user.UserProgression, user.FacebookId, user.AppleId});
+}
+
+}  // namespace QuellarModules::Inventory

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/types/Fields.h"
+
+namespace QuellarModules::Lives {
+
+// How many lives a player has, and how many seconds each takes to come back.
+struct LivesConfig {
+  std::int32_t LifeRegenerationTime = 0, NotLoggedInMaxlives = 0, LoggedInMaxlives = 0;
+  void fields(Fields& f) {
+    f("LifeRegenerationTime", LifeRegenerationTime), f("NotLoggedInMaxlives", NotLoggedInMaxlives),
+        f("LoggedInMaxlives", LoggedInMaxlives);
+  }
+};
+
+}  // namespace QuellarModules::Lives

@@ -1,0 +1,45 @@
+#include "meta/economy/rewards/GameItemWidget.h"
+
+#include "foundation/composition/Producer.h"
+
+TYPE(GameItemWidget, engine::attributes::needs<LifecycleBroadcaster>())
+BUILDER(GameItemsVisualsSystemBuilder)
+
+engine::RectPlace* GameItemWidget::Anchor() const {
+  return object()->rect();
+}
+
+engine::RectPlace* GameItemVisualsFactory::TryCreateVisuals(const GameItemId& gameItemId) {
+  for (const auto& factory : registry.Factories())
+    if (engine::RectPlace* visuals = factory->TryCreateVisuals(gameItemId)) return visuals;
+  return nullptr;
+}
+
+void GameItemWidgetHandler::InitializeComponent(IGameItemWidget* widget) {
+  widget->ItemChanged.add([this, widget] { Update(*widget); });
+  Update(*widget);
+}
+
+void GameItemWidgetHandler::Update(IGameItemWidget& widget) {
+  engine::RectPlace* visuals = visualsFactory.TryCreateVisuals(widget.Item());
+  engine::RectPlace* anchor = widget.Anchor();
+  anchor->object()->setActive(visuals != nullptr);
+  if (!visuals) return;
+  visuals->setParent(anchor);
+  visuals->object()->setLayer(anchor->object()->layer(), true);
+  visuals->setPosition({});
+  visuals->setScale(1);
+  visuals->setEuler({});
+  visuals->setAnchors({0, 0}, {1, 1});
+  visuals->setSizeDelta({0, 0});
+}
+
+GameItemsVisualsSystem GameItemsVisualsSystemBuilder::Build() {
+  struct Parts {
+    GameItemVisualsFactoryRegistry registry;
+    GameItemVisualsFactory factory{registry};
+    GameItemWidgetHandler handler{factory};
+  };
+  auto parts = std::make_shared<Parts>();
+  return {parts, &parts->registry};
+}

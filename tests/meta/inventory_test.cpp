@@ -1,0 +1,136 @@
+#include <gtest/gtest.h>
+
+#include "engine/storage/Storage.h"
+#include "meta/economy/inventory/ClientInventory.h"
+#include "meta/economy/inventory/InventoryService.h"
+#include "meta/economy/inventory/InventorySystem.h"
+#include "meta/economy/items/GameItemDistribution.h"
+#include "support/Game.h"
+#include "support/PlayerStubs.h"
+
+using namespace QuellarModules::Inventory;
+
+namespace {
+
+struct LifeCycleStub final : QuellarModules::Foundation::IApplicationLifeCycleEvents {
+  void BootWasCompleted() override { BootCompleted(); }
+  bool DidCompleteBootstrappingPreviousSession() const override { return true; }
+};
+
+class InventoryTest : public ::testing::Test {
+ protected:
+  Game game{{.scene = "Boot"}};  // for the content and a store of its own
+  NoFriendsStub friends;
+  CloudStub cloud;
+  Quellar::UserSettingsManager settings{0, friends, cloud};
+  AnalyticsStub analytics;
+  UserDataStub userData;
+  TimersStub timers;
+  LifeCycleStub lifeCycle;
+  InventorySystem system =
+      InventorySystemBuilder::Build(&analytics, &timers, &settings, &lifeCycle, &analytics, &userData);
+  IInventoryService& inventory = *system.inventoryService;
+};
+
+}  // namespace
+
+TEST_F(InventoryTest, CountsAreChangedToldAndMeasured) {
+  std::vector<std::pair<std::string, std::int32_t>> told;
+  inventory.InventoryChanged.add(
+      [&](const ItemChangeInfo& info) { told.emplace_back(info.Item, info.ChangeByAmount); });
+  inventory.Add("Coin", 50, "Console");
+  inventory.Consume("Coin", 30, "Continue");
+  inventory.Consume("Coin", 21, "Continue");  // more than there are: nothing
+  inventory.Add("Unheard", 5, "Console");     // without a definition: nothing
+  inventory.Add("Life", 2, std::nullopt);     // untagged: not measured
+  inventory.Add("Life", 0, "");
+  inventory.Set("Life", 4, "");
+  EXPECT_EQ(inventory.GetAmount("Coin"), 20);
+  EXPECT_THROW(inventory.Add("Coin", -1, ""), engine::ArgumentError);
+  using Told = std::vector<std::pair<std::string, std::int32_t>>;
+  EXPECT_EQ(told, (Told{{"Coin", 50}, {"Coin", -30}, {"Life", 2}, {"Life", 0}, {"Life", 4}}));
+  EXPECT_EQ(analytics.names(), "coinsReceived coinsUsed itemsReceived ");
+  EXPECT_EQ(analytics.logged[1].parameters["AmountUsed"]["required"].number(), 30);
+  EXPECT_EQ(analytics.tracked, (std::vector<std::string>{"coins_used"}));
+  inventory.Add("Coin", 2147483647, "");
+  EXPECT_EQ(inventory.GetAmount("Coin"), 2147483647);
+
+  Quellar::UserSettingsManager next(0, friends, cloud);  // the next start
+  EXPECT_EQ(next.GetSettings<PersistableState>()->Get("Life"), 4);
+}
+
+TEST(InventoryMerge, KeepsWhatBothSidesGained) {
+  struct {
+    const char* item;
+    int own, cloud, last, merged;  // last -1: there was none
+  } cases[] = {{"Coin", 100, 120, 90, 130},
+               {"Coin", 100, 120, -1, 120},
+               {"Life", 3, 5, 2, 5},
+               {"Coin", 10, 0, 50, 0},
+               {"Coin", 0, 7, -1, 7}};
+  for (const auto& c : cases) {
+    PersistableState own, cloud, last;
+    own.Set(c.item, c.own), cloud.Set(c.item, c.cloud), last.Set(c.item, c.last);
+    own.Set("Amber", 1);
+    own.MergeFromOther(cloud, c.last < 0 ? nullptr : &last);
+    EXPECT_EQ(own.Get(c.item), c.merged);
+    EXPECT_EQ(own.Get("Amber"), 1);
+  }
+}
+
+TEST_F(InventoryTest, LivesComeBack) {
+  IRegenerationItemService& lives = *system.regenerationItemService;
+  lives.Register("Life", 5, TimeSpan::fromSeconds(1800));
+  EXPECT_THROW(lives.Register("Life", 5, TimeSpan::fromSeconds(1800)), RegenerationDuplicatedException);
+  EXPECT_THROW(lives.Register("Coin", 5, TimeSpan::fromSeconds(0.5)), engine::ArgumentError);
+  inventory.Set("Life", 1, std::nullopt);
+  EXPECT_EQ(lives.GetTimeLeft("Life").wholeSeconds(), 1800);
+  timers.pass(5000);  // the game was closed meanwhile
+  EXPECT_EQ(inventory.GetAmount("Life"), 3);
+  EXPECT_EQ(lives.GetTimeLeft("Life").wholeSeconds(), 400);
+  lives.OverrideDuration("Life", 60);
+  timers.pass(60);
+  EXPECT_EQ(inventory.GetAmount("Life"), 4);
+  timers.pass(90000);
+  EXPECT_EQ(inventory.GetAmount("Life"), 5);
+  EXPECT_TRUE(timers.timers.empty());
+  lives.SetMaxItems("Life", 8);
+  EXPECT_EQ(lives.GetTimeLeft("Life").wholeSeconds(), 1800);
+  EXPECT_THROW(lives.GetMaxItems("Coin"), engine::Error);
+}
+
+TEST_F(InventoryTest, UnlimitedItemsRunOut) {
+  IUnlimitedItemsService& unlimited = *system.unlimitedItemsService;
+  std::vector<std::string> expired;
+  unlimited.UnlimitedItemExpired.add([&](const std::string& item) { expired.push_back(item); });
+  unlimited.Add("UnlimitedLives", TimeSpan::fromSeconds(3600.9));
+  timers.pass(3000);
+  unlimited.Add("UnlimitedLives", TimeSpan::fromSeconds(1800));
+  EXPECT_EQ(unlimited.GetTimeLeft("UnlimitedLives").wholeSeconds(), 2400);
+  EXPECT_EQ(analytics.logged.back().parameters["TotalTimeUnlimited"]["required"].number(), 2400);
+  EXPECT_THROW(unlimited.Add("UnlimitedLives", TimeSpan::fromSeconds(-1)), engine::ArgumentError);
+  EXPECT_THROW(unlimited.Add("Unheard", TimeSpan()), engine::ArgumentError);
+  timers.pass(2400);
+  EXPECT_FALSE(unlimited.Exists("UnlimitedLives"));
+  timers.pass(5);
+  EXPECT_EQ(expired, (std::vector<std::string>{"UnlimitedLives"}));  // once
+}
+
+TEST_F(InventoryTest, PackagesReachTheirDomains) {
+  GameItemsSystem items = GameItemsSystem::Build(&analytics);
+  GameItemAmountsSystem amounts = GameItemAmountsSystemBuilder::Build();
+  items.gameItemConsumerRegistry->Register(
+      std::make_shared<Larkspire::ClientInventory::InventoryGameItemConsumer>(inventory));
+  EXPECT_THROW(items.gameItemConsumerRegistry->Register(
+                   std::make_shared<Larkspire::ClientInventory::InventoryGameItemConsumer>(inventory)),
+               engine::ArgumentError);
+  amounts.gameItemAmountGetterRegistry->Register(
+      std::make_shared<Larkspire::ClientInventory::InventoryGameItemAmountGetter>(inventory));
+  auto package = std::make_shared<GameItemsPackage>();
+  package->Items = {{{"Inventory", "Coin"}, 50}, {{"Nowhere", "Thing"}, 1}, {{"Inventory", "Coin"}, -20}};
+  items.gameItemsDistributor->Distribute({package, "ChestRewards"});
+  EXPECT_EQ(amounts.gameItemAmountGetter->TryGetAmount({"Inventory", "Coin"}), 30);
+  EXPECT_EQ(amounts.gameItemAmountGetter->TryGetAmount({"Lives", "Life"}), std::nullopt);
+  EXPECT_EQ(analytics.names(),
+            "coinsReceived clientError coinsUsed gameItemsReceived gameItemsReceived gameItemsReceived ");
+}
