@@ -2,10 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/App.h"
-#include "engine/core/Errors.h"
+#include "engine/core/FileError.h"
 #include "engine/core/Workers.h"
 #include "engine/render/Texture.h"
 #include "engine/scene/Scene.h"
+#include "engine/storage/Storage.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/assets/MetaData.h"
 #include "foundation/collections/CollectionExtensions.h"
@@ -275,7 +276,17 @@ TEST(Files, AreWrittenListedAndRemoved) {
   EXPECT_GE(files.FileCreationTimeUtc(root + "/new/a.txt"), DateHelper::Date(2020, 1, 1));
   EXPECT_FALSE(files.ReadAllBytesNoThrow(root + "/none"));
   files.DeleteFile(root + "/new/none");
-  EXPECT_THROW(files.ReadAllText(root + "/none"), engine::InputOutputError);
+  for (auto fail :
+       std::vector<std::function<void()>>{[&] { files.ReadAllText(root + "/none"); },
+                                          [&] { engine::storage::replaceFile(root + "/none/a", "x"); },
+                                          [&] { files.CreateFileStream(root + "/none", std::ios::in); }})
+    try {
+      fail();
+      ADD_FAILURE() << "a missing file is an error";
+    } catch (const engine::FileError& e) {
+      EXPECT_TRUE(e.missing()) << e.what();
+      EXPECT_FALSE(e.denied() || e.diskFull());
+    }
   EXPECT_THROW(files.DeleteFile(root + "/none/a"), engine::InputOutputError);
   EXPECT_THROW(files.DeleteFile(root + "/new"), engine::InputOutputError);
   EXPECT_THROW(files.DeleteDirectory(root + "/new", false), engine::InputOutputError);

@@ -12,8 +12,15 @@ struct TimeSpan {
   static constexpr TimeSpan fromSeconds(double seconds) {
     return {static_cast<std::int64_t>(seconds * ticksPerSecond)};
   }
+  static constexpr TimeSpan fromDays(double days) { return fromSeconds(days * 86400); }
   constexpr double totalSeconds() const { return static_cast<double>(ticks) / ticksPerSecond; }
   constexpr std::int64_t wholeSeconds() const { return ticks / ticksPerSecond; }  // cut toward zero
+
+  // Its parts, as a clock would show them.
+  constexpr std::int64_t days() const { return wholeSeconds() / 86400; }
+  constexpr std::int64_t hours() const { return wholeSeconds() / 3600 % 24; }
+  constexpr std::int64_t minutes() const { return wholeSeconds() / 60 % 60; }
+  constexpr std::int64_t seconds() const { return wholeSeconds() % 60; }
 
   friend constexpr auto operator<=>(const TimeSpan&, const TimeSpan&) = default;
   friend constexpr TimeSpan operator+(TimeSpan a, TimeSpan b) { return {a.ticks + b.ticks}; }

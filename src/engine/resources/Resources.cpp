@@ -10,7 +10,7 @@
 #include <unordered_map>
 
 #include "engine/core/App.h"
-#include "engine/core/Errors.h"
+#include "engine/core/FileError.h"
 #include "engine/resources/Authored.h"
 #include "engine/resources/Loaders.h"
 #include "engine/scene/Scene.h"
@@ -212,7 +212,7 @@ const std::string& nameOfAsset(const void* asset) {
 
 std::string readFile(const std::string& file) {
   std::ifstream in(file, std::ios::binary | std::ios::ate);
-  if (!in) throw InputOutputError(file + ": can't be read");
+  if (!in) throw FileError(file + ": can't be read", errno);
   std::string bytes(static_cast<std::size_t>(in.tellg()), '\0');
   in.seekg(0);
   if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size())))

@@ -11,7 +11,7 @@
 #include <filesystem>
 
 #include "engine/core/Environment.h"
-#include "engine/core/Errors.h"
+#include "engine/core/FileError.h"
 #include "engine/resources/Resources.h"
 #include "engine/types/JsonText.h"
 
@@ -134,7 +134,8 @@ bool saveToDisk() {
 void replaceFile(const std::string& target, std::string_view bytes) {
   std::string temporary = target + ".new";
   auto fail = [&](const char* what) {
-    return InputOutputError(fmt::format("{}: {}: {}", target, what, std::strerror(errno)));
+    const int code = errno;
+    return FileError(fmt::format("{}: {}: {}", target, what, std::strerror(code)), code);
   };
   int out = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (out < 0) throw fail("can't be written");

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/core/Errors.h"
+#include "engine/core/FileError.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
 #include "foundation/runtime/DateHelper.h"
@@ -19,7 +19,7 @@ namespace Wrappers {
 namespace {
 
 void check(const std::error_code& error, const std::string& path) {
-  if (error) throw engine::InputOutputError(fmt::format("{}: {}", path, error.message()));
+  if (error) throw engine::FileError(fmt::format("{}: {}", path, error.message()), error.value());
 }
 
 std::string told(const fs::path& entry, PathMode mode) {
