@@ -43,7 +43,7 @@ bool SkeletalRenderer::worldBox(Vec3& min, Vec3& max) const {
   return any;
 }
 
-void SkeletalGraphic::build(Built& mesh) {
+void SkeletalGraphic::build(CanvasMesh& mesh) {
   if (!skeleton()) return;
   skeleton()->eachPicture([&](const Sprite& sprite, const Vec2(&c)[4], Color tint) {
     if (!mesh.texture) mesh.texture = sprite.texture;

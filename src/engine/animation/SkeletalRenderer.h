@@ -33,7 +33,7 @@ class SkeletalGraphic final : public Graphic, public SkeletalAnimation {
 
  protected:
   void poseChanged() override { markDirty(); }
-  void build(Built& mesh) override;
+  void build(CanvasMesh& mesh) override;
 };
 
 }  // namespace engine

@@ -105,6 +105,10 @@ std::vector<Font::Placed> Font::shape(std::string_view text) {
   return placed;
 }
 
+bool Font::has(char32_t letter) const {
+  return FT_Get_Char_Index(face_->face, letter) != 0;
+}
+
 const Font::Glyph& Font::glyph(std::uint32_t index, int size, int outline) {
   Key key{index, size, outline};
   auto known = glyphs_.find(key);

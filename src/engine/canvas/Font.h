@@ -23,8 +23,9 @@ class Font {
     float x, y, advance;
   };
   std::vector<Placed> shape(std::string_view line);  // without breaks
-  float ascent() const { return ascent_; }           // above the base line
-  float descent() const { return descent_; }         // below it, positive
+  bool has(char32_t letter) const;
+  float ascent() const { return ascent_; }    // above the base line
+  float descent() const { return descent_; }  // below it, positive
   float lineHeight() const { return lineHeight_; }
   float capitals() const { return capitals_; }  // their height
 

@@ -1,6 +1,9 @@
 #include "engine/canvas/Graphic.h"
 
 #include <algorithm>
+#include <numeric>
+
+#include "engine/scene/Scene.h"
 
 namespace engine {
 namespace {
@@ -20,13 +23,29 @@ void Graphic::enabledChanged(bool on) {
   if (on) graphics().push_back(this);
 }
 
-void Graphic::Built::quad(const Rect& b, const Rect& uv, std::uint32_t color) {
+void CanvasMesh::quad(const Rect& b, const Rect& uv, std::uint32_t color) {
   auto at = static_cast<std::uint32_t>(vertices.size());
   vertices.push_back({{b.x, b.y}, {uv.x, uv.y}, color, 0});
   vertices.push_back({{b.x, b.y + b.height}, {uv.x, uv.y + uv.height}, color, 0});
   vertices.push_back({{b.x + b.width, b.y + b.height}, {uv.x + uv.width, uv.y + uv.height}, color, 0});
   vertices.push_back({{b.x + b.width, b.y}, {uv.x + uv.width, uv.y}, color, 0});
   for (std::uint32_t i : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(at + i);
+}
+
+std::vector<Vertex> CanvasMesh::triangles() const {
+  std::vector<Vertex> all;
+  all.reserve(indices.size());
+  for (std::uint32_t i : indices) all.push_back(vertices[i]);
+  return all;
+}
+void CanvasMesh::setTriangles(std::vector<Vertex> triangles) {
+  vertices = std::move(triangles);
+  indices.resize(vertices.size());
+  std::iota(indices.begin(), indices.end(), 0u);
+}
+
+void MeshEffect::refresh() const {
+  if (auto* graphic = object()->get<Graphic>()) graphic->markDirty();
 }
 
 Material& Graphic::ownMaterial() {
@@ -89,9 +108,12 @@ void Graphic::draw(DrawList& list, const Camera& camera) {
   if (alpha <= 0) return;
   Vec2 size = rect()->size();
   if (dirty_ || size.x != builtSize_.x || size.y != builtSize_.y) {
-    built_.vertices.clear(), built_.indices.clear(), built_.texture = nullptr;
+    built_.vertices.clear(), built_.indices.clear(), built_.texture = nullptr, built_.layers = 1;
     dirty_ = false, builtSize_ = size;
     build(built_);
+    for (Component* c : object()->components())
+      if (auto* effect = dynamic_cast<MeshEffect*>(c); effect && !effect->dying())
+        Scene::guarded(effect, [&] { effect->ModifyMesh(built_); });
   }
   if (built_.indices.empty()) return;
   DrawState state;

@@ -15,6 +15,32 @@ class ILayoutSize {
   ~ILayoutSize() = default;
 };
 
+// What a graphic shows: triangles in its own space.
+struct CanvasMesh {
+  std::vector<Vertex> vertices;
+  std::vector<std::uint32_t> indices;
+  const Texture* texture = nullptr;
+  // A text lies over its shadow and its rim: as many vertices for each of these layers, the text's own last.
+  std::uint32_t layers = 1;
+
+  void quad(const Rect& box, const Rect& uv, std::uint32_t color);
+  std::size_t perLayer() const { return vertices.size() / layers; }
+  std::size_t topLayer() const { return vertices.size() - perLayer(); }  // its first vertex
+  // Each triangle with three vertices of its own.
+  std::vector<Vertex> triangles() const;
+  void setTriangles(std::vector<Vertex> triangles);
+};
+
+// Reworks what the graphic beside it has built, each time it does. Effects act in the order of the
+// components, and even when disabled: what shall hold only while enabled asks.
+class MeshEffect : public Component {
+ public:
+  virtual void ModifyMesh(CanvasMesh& mesh) = 0;
+  void enabledChanged(bool) override { refresh(); }
+  void fieldsWritten() override { refresh(); }
+  void refresh() const;  // has the graphic build its mesh again
+};
+
 // Something drawn in a rectangle of a canvas. It takes the pointer with its whole rectangle.
 class Graphic : public Component, public Drawable {
  public:
@@ -47,13 +73,7 @@ class Graphic : public Component, public Drawable {
   Properties properties;
 
  protected:
-  struct Built {
-    std::vector<Vertex> vertices;  // local
-    std::vector<std::uint32_t> indices;
-    const Texture* texture = nullptr;
-    void quad(const Rect& box, const Rect& uv, std::uint32_t color);
-  };
-  virtual void build(Built& mesh) = 0;
+  virtual void build(CanvasMesh& mesh) = 0;
 
   Color color_;
 
@@ -67,7 +87,7 @@ class Graphic : public Component, public Drawable {
   const Above& above() const;
   Asset<Material> material_;
   std::unique_ptr<Material> own_;
-  Built built_;
+  CanvasMesh built_;
   Vec2 builtSize_{-1, -1};
   bool dirty_ = true;
   mutable Above above_;

@@ -20,7 +20,7 @@ Rect Image::pictureBox() const {
   return {middle.x - drawn.x / 2, middle.y - drawn.y / 2, drawn.x, drawn.y};
 }
 
-void Image::build(Built& mesh) {
+void Image::build(CanvasMesh& mesh) {
   std::uint32_t tint = toBytes(color_);
   Rect box = rect()->rect();
   if (!sprite_) return mesh.quad(box, {0, 0, 1, 1}, tint);
@@ -46,7 +46,7 @@ void Image::build(Built& mesh) {
   for (Vertex& v : mesh.vertices) v.effect = static_cast<std::uint32_t>(clamp01(flat) * 255);
 }
 
-void RawImage::build(Built& mesh) {
+void RawImage::build(CanvasMesh& mesh) {
   mesh.texture = texture();
   mesh.quad(rect()->rect(), part, toBytes(color_));
 }

@@ -33,7 +33,7 @@ class Image final : public Graphic, public ILayoutSize {
   float flat = 0;  // 1: only the picture's shape, in the colour
 
  protected:
-  void build(Built& mesh) override;
+  void build(CanvasMesh& mesh) override;
 
  private:
   Asset<Sprite> sprite_;
@@ -52,7 +52,7 @@ class RawImage final : public Graphic {
   Rect part{0, 0, 1, 1};
 
  protected:
-  void build(Built& mesh) override;
+  void build(CanvasMesh& mesh) override;
 
  private:
   Asset<Texture> texture_;

@@ -59,6 +59,10 @@ void rebuildLayout(RectPlace& rect) {
   Scene::current().tellSizes(&rect);
 }
 
+Vec2 preferredSize(const RectPlace& rect) {
+  return LayoutGroup::wishOf(&rect).preferred;
+}
+
 // What is not controlled keeps its own size.
 LayoutGroup::Wish LineLayoutGroup::sizesOf(const RectPlace* element) const {
   Wish wish = controlWidth || controlHeight ? wishOf(element) : Wish{};

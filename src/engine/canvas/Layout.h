@@ -46,12 +46,13 @@ class LayoutGroup : public Component, public RectDriver, public ILayoutSize {
   Vec2 spacing;
   Align align = Align::UpperLeft;
 
- protected:
   struct Wish {
     Vec2 minimum, preferred, flexible;
   };
-  std::vector<RectPlace*> elements() const;
   static Wish wishOf(const RectPlace* element);
+
+ protected:
+  std::vector<RectPlace*> elements() const;
   // Puts an element's lower left corner there, measured from the group's own.
   void put(RectPlace* element, Vec2 corner, Vec2 size) const;
 };
@@ -102,5 +103,7 @@ class GridLayoutGroup final : public LayoutGroup {
 // Reads are right after any change; this also tells components at once of sizes that have changed, from here
 // down.
 void rebuildLayout(RectPlace& rect);
+// What a layout would give it.
+Vec2 preferredSize(const RectPlace& rect);
 
 }  // namespace engine

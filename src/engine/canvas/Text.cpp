@@ -155,7 +155,9 @@ void Text::layOut() {
                                           : box.center().x - line.width * size / 2;
     for (const Font::Placed& g : line.glyphs) {
       Character c;
-      c.code = codeAt(text_, line.from + g.from);
+      c.byte = line.from + g.from;
+      c.code = codeAt(text_, c.byte);
+      c.left = left + g.x * size, c.right = c.left + g.advance * size;
       if (c.code == U'\r') {
         c.visible = false;
         characters_.push_back(c);
@@ -174,7 +176,7 @@ void Text::layOut() {
       characters_.push_back(c);
       if (thick > 0 && c.visible) {
         const Font::Glyph& rim = f->glyph(g.glyph, pixels, thick);
-        rims_.push_back({boxOf(rim), rim.uv});
+        rims_.push_back({boxOf(rim), rim.uv, characters_.size() - 1});
       }
     }
     base -= step;
@@ -201,6 +203,21 @@ Rect Text::textBounds() {
         low = {std::min(low.x, p.x), std::min(low.y, p.y)},
         high = {std::max(high.x, p.x), std::max(high.y, p.y)};
   return low.x > high.x ? Rect{} : Rect{low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+float Text::placeOf(std::size_t byte) {
+  const std::vector<Character>& all = characters();
+  for (const Character& c : all)
+    if (c.byte >= byte) return c.left;
+  if (!all.empty()) return all.back().right;
+  if (!rect()) return 0;
+  Rect box = rect()->rect();
+  return align_ == Align::Left ? box.x : align_ == Align::Right ? box.max().x : box.center().x;
+}
+std::size_t Text::byteAt(float x) {
+  for (const Character& c : characters())
+    if (x < (c.left + c.right) / 2) return c.byte;
+  return text_.size();
 }
 
 // --- pictures -------------------------------------------------------------------------------------------
@@ -231,7 +248,7 @@ void Text::draw(DrawList& list, const Camera& camera) {
 }
 
 // Corners from the upper left, clockwise.
-void Text::build(Built& mesh) {
+void Text::build(CanvasMesh& mesh) {
   mesh.texture = font()->texture().get();
   std::uint32_t tint = toBytes(color_), rim = toBytes(outlineColor_.withAlpha(outlineColor_.a * color_.a));
   auto add = [&mesh](const Vec2(&c)[4], const Rect& uv, std::uint32_t color, Vec2 offset) {
@@ -244,14 +261,17 @@ void Text::build(Built& mesh) {
   };
   auto addRims = [&](std::uint32_t color, Vec2 offset) {
     for (const Rim& r : rims_)
-      add({r.box.min(), {r.box.x, r.box.max().y}, r.box.max(), {r.box.max().x, r.box.y}}, r.uv, color,
-          offset);
+      if (characters_[r.of].visible)
+        add({r.box.min(), {r.box.x, r.box.max().y}, r.box.max(), {r.box.max().x, r.box.y}}, r.uv, color,
+            offset);
   };
   auto addLetters = [&](std::uint32_t color, Vec2 offset) {
     for (const Character& c : characters_)
       if (c.visible) add(c.corners, c.uv, color, offset);
   };
-  if (shadow_.x != 0 || shadow_.y != 0) {
+  bool shadowed = shadow_.x != 0 || shadow_.y != 0;
+  mesh.layers = 1u + (shadowed ? 1 : 0) + (rims_.empty() ? 0 : 1);
+  if (shadowed) {
     std::uint32_t dark = toBytes(shadowColor_.withAlpha(shadowColor_.a * color_.a));
     rims_.empty() ? addLetters(dark, shadow_) : addRims(dark, shadow_);
   }

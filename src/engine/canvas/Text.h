@@ -17,6 +17,8 @@ class Text final : public Graphic, public ILayoutSize {
     bool visible = true;  // false for spaces and breaks, or when a caller hides it
     Vec2 corners[4];      // lower left, upper left, upper right, lower right
     Rect uv;
+    std::size_t byte = 0;       // of the text
+    float left = 0, right = 0;  // the room it takes in its line
   };
   static Event<Text&> textChanged;  // after its characters were made anew
 
@@ -46,9 +48,14 @@ class Text final : public Graphic, public ILayoutSize {
   void setOutline(float width, Color color) { outline_ = width, outlineColor_ = color, renew(); }
   void setShadow(Vec2 offset, Color color) { shadow_ = offset, shadowColor_ = color, renew(); }
 
+  Font* font() const;
+
   Vec2 preferredSize() const override;
   Rect textBounds();
   void rebuildNow();
+  // Of a text of one line: where the letter that begins at that byte would stand, and the other way round.
+  float placeOf(std::size_t byte);
+  std::size_t byteAt(float x);
   // Of the present layout. Changes to them show once pushed, and hold until the text is laid out anew.
   std::vector<Character>& characters();
   void pushCharacters() { edited_ = true, markDirty(); }
@@ -56,7 +63,7 @@ class Text final : public Graphic, public ILayoutSize {
   static void prepareAll();  // before a frame is drawn: glyphs must not change while it is gathered
 
  protected:
-  void build(Built& mesh) override;
+  void build(CanvasMesh& mesh) override;
 
  private:
   struct Line {
@@ -65,7 +72,6 @@ class Text final : public Graphic, public ILayoutSize {
     float width = 0;
   };
   void renew();
-  Font* font() const;
   // Lengths in ems of the text.
   std::vector<Line> breakLines(Font& font, float width) const;
   float heightOf(const Font& font, std::size_t lines) const;
@@ -85,6 +91,7 @@ class Text final : public Graphic, public ILayoutSize {
 
   struct Rim {
     Rect box, uv;
+    std::size_t of;  // the character
   };
   std::vector<Character> characters_;
   std::vector<Rim> rims_;
