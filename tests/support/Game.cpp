@@ -81,6 +81,10 @@ void Game::key(const std::string& name) {
   input::happen({Did::KeyUp, {}, 0, name});
   step();
 }
+void Game::type(const std::string& text) {
+  input::happen({Did::Type, {}, 0, text});
+  step();
+}
 void Game::focus(bool focused) {
   input::happen({Did::Focus, {}, focused, {}});
 }

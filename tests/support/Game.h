@@ -30,6 +30,7 @@ class Game {
   void tap(std::string_view path) { tap(centreOf(path)); }
   void drag(engine::Vec2 from, engine::Vec2 to, int frames = 6);
   void key(const std::string& name);
+  void type(const std::string& text);  // into the text field that is selected
   void focus(bool focused);
 
   void setUtc(engine::DateTime time);

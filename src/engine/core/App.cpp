@@ -175,6 +175,7 @@ void App::frame(double elapsed) {
   runParts(Phase::Deliver);
 
   if (window_) {
+    window_->takeText(input::takesText());
     window_->pump([this](const SDL_Event& event) {
       using K = input::Happening::Kind;
       int wide = 1, high = 1;
@@ -222,11 +223,18 @@ void App::frame(double elapsed) {
         }
         case SDL_KEYDOWN:
         case SDL_KEYUP:
-          if (!event.key.repeat)
-            input::happen({event.type == SDL_KEYDOWN ? K::KeyDown : K::KeyUp,
-                           {},
-                           0,
-                           SDL_GetKeyName(event.key.keysym.sym)});
+          input::happen({event.key.repeat            ? K::KeyRepeat
+                         : event.type == SDL_KEYDOWN ? K::KeyDown
+                                                     : K::KeyUp,
+                         {},
+                         0,
+                         SDL_GetKeyName(event.key.keysym.sym)});
+          break;
+        case SDL_TEXTINPUT:
+          input::happen({K::Type, {}, 0, event.text.text});
+          break;
+        case SDL_TEXTEDITING:
+          input::happen({K::Compose, {}, 0, event.edit.text});
           break;
         case SDL_WINDOWEVENT:
           switch (event.window.event) {

@@ -50,6 +50,10 @@ void App::Window::pixelSize(int& width, int& height) const {
 void App::Window::show() {
   SDL_GL_SwapWindow(static_cast<SDL_Window*>(window));
 }
+void App::Window::takeText(bool on) {
+  if (on == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+  on ? SDL_StartTextInput() : SDL_StopTextInput();
+}
 void App::Window::pump(const std::function<void(const SDL_Event&)>& handle) {
   SDL_Event e;
   while (SDL_PollEvent(&e)) handle(e);

@@ -14,6 +14,7 @@ struct App::Window {
   ~Window();
   void pixelSize(int& width, int& height) const;
   void show();  // what was drawn
+  void takeText(bool on);
   void pump(const std::function<void(const SDL_Event&)>& handle);
 
   void* window = nullptr;

@@ -36,6 +36,9 @@ struct State {
   bool multiTouch = false, mouse = false, mouseTouches = false, focused = true, anything = false,
        inStep = false;
   std::vector<Happening> waiting;
+  std::vector<Stroke> strokes;
+  std::string composing;
+  bool takesText = false;
 
   template <class F>
   void eachButton(F f) {
@@ -126,7 +129,18 @@ void apply(const Happening& h) {
       break;
     case K::KeyDown:
       press(s.keys[h.key]);
+      s.strokes.push_back({true, h.key});
       s.anything = true;
+      break;
+    case K::KeyRepeat:
+      s.strokes.push_back({true, h.key});
+      break;
+    case K::Type:
+      s.strokes.push_back({false, h.key});
+      s.composing.clear();
+      break;
+    case K::Compose:
+      s.composing = h.key;
       break;
     case K::KeyUp:
       release(s.keys[h.key]);
@@ -159,7 +173,7 @@ bool mustWait(const Happening& h) {
 void sampleInput() {
   State& s = state;
   s.eachButton([](Button& b) { b.down.newFrame(), b.up.newFrame(); });
-  s.scroll = {}, s.anything = false, s.inStep = false;
+  s.scroll = {}, s.anything = false, s.inStep = false, s.strokes.clear();
   std::erase_if(s.fingers, [](const Finger& f) { return f.touch.phase == Touch::Phase::Ended; });
   for (Finger& f : s.fingers) f.before = f.touch.position, f.touch.phase = Touch::Phase::Stationary;
   std::vector<Happening> now = std::exchange(s.waiting, {});
@@ -262,6 +276,19 @@ bool namedWentDown(std::string_view name) {
   if (name == "Submit") return any({"Return", "Keypad Enter", "Space"});
   if (name == "Cancel") return any({"Escape", "AC Back"});
   return name == "Horizontal" ? any({"Left", "Right"}) : name == "Vertical" && any({"Down", "Up"});
+}
+const std::vector<Stroke>& strokes() {
+  return state.strokes;
+}
+const std::string& composing() {
+  return state.composing;
+}
+bool takesText() {
+  return state.takesText;
+}
+void setTakesText(bool on) {
+  state.takesText = on;
+  state.composing.clear();
 }
 bool anythingWentDown() {
   return state.anything;

@@ -41,6 +41,16 @@ bool keyWentDown(std::string_view name);
 float axis(std::string_view name);  // "Horizontal", "Vertical"
 // One of the keys that stand for it: "Submit", "Cancel", or an axis.
 bool namedWentDown(std::string_view name);
+// For text fields, in order: letters as they were typed, or the name of a key that went down or repeats.
+struct Stroke {
+  bool isKey = false;
+  std::string text;
+};
+const std::vector<Stroke>& strokes();
+const std::string& composing();  // letters that are still being put together
+bool takesText();
+void setTakesText(bool on);  // a phone shows its keyboard meanwhile
+
 bool anythingWentDown();
 // True in the frame in which a touch lies on the screen, the primary button went down or space did.
 bool anyPressOrSpace();
@@ -59,12 +69,15 @@ struct Happening {
     Scroll,
     KeyDown,
     KeyUp,
+    KeyRepeat,
+    Type,
+    Compose,
     Focus
   };
   Kind kind;
   Vec2 position;
   std::int64_t which = 0;  // button, the device's finger id, focus
-  std::string key;
+  std::string key;         // or what was typed
 };
 void happen(Happening happening);
 void reset();
