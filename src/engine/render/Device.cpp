@@ -22,11 +22,14 @@ out highp vec2 uv;
 out vec4 tint;
 out vec2 effect;
 out highp vec3 position;
+out vec3 normal;
 void main() {
   uv = inUv;
   tint = inColor;
   effect = inEffect.xy;
   position = inPosition;
+  vec2 n = inEffect.zw == vec2(0.0) ? vec2(0.0) : (inEffect.zw * 255.0 - 128.0) / 127.0;
+  normal = vec3(n, -sqrt(max(0.0, 1.0 - dot(n, n))));
   gl_Position = viewProjection * vec4(inPosition, 1.0);
   gl_Position.z = clamp(gl_Position.z, -gl_Position.w, gl_Position.w);
 }
@@ -40,6 +43,7 @@ in highp vec2 uv;
 in vec4 tint;
 in vec2 effect;
 in highp vec3 position;
+in vec3 normal;
 out vec4 result;
 #define screen (gl_FragCoord.xy / screenSize)
 vec4 texel(highp vec2 at) { return texture(picture, at); }

@@ -11,7 +11,9 @@ struct Vertex {
   Vec3 position;
   Vec2 uv;
   std::uint32_t color = 0xFFFFFFFF;  // not premultiplied
-  std::uint32_t effect = 0;          // lowest byte: how far the picture's own colours give way to the tint's
+  // Bytes from the lowest: how far the picture's own colours give way to the tint's; whether it adds; x and y
+  // of a normal in the world, 128 for 0, both 0 without one.
+  std::uint32_t effect = 0;
 };
 
 // Where and how the next triangles are drawn.

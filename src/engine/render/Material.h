@@ -75,8 +75,9 @@ ENUM(MaterialStencil, None, Write, Inside, Outside)
 
 // A shader of the game. `declarations` may hold functions and the properties it reads, each with the value it
 // has when nobody gives one: "uniform float _BlinkStrength = 0.0;". `body` is that of `vec4 shade(vec4
-// colour)`: it gets and gives a premultiplied colour and may read texel(uv), uv, tint, position (in the
-// world) and screen (0 to 1). Keywords of the material are defined as macros.
+// colour)`: it gets and gives a premultiplied colour and may read texel(uv), uv, tint, position and
+// normal (in the world; towards the viewer without one) and screen (0 to 1). Keywords of the material are
+// defined as macros.
 struct ShaderSource {
   std::string name, declarations, body;
   Properties defaults;

@@ -11,8 +11,12 @@ namespace engine {
 
 TYPE(MeshRenderer)
 
-void Mesh::setTriangles(std::vector<std::uint32_t> triangles) {
+void Mesh::setTriangles(std::vector<std::uint32_t>&& triangles) {
   triangles_ = std::move(triangles), ++version_;
+  recalculateBounds();
+}
+void Mesh::setTriangles(const std::vector<std::uint32_t>& triangles) {
+  triangles_ = triangles, ++version_;
   recalculateBounds();
 }
 
@@ -45,8 +49,10 @@ void Mesh::recalculateNormals() {
 // False when the lists don't fit together.
 bool MeshRenderer::convert(const Mesh& mesh) {
   std::uint32_t tint = toBytes(color);
-  if (drawn_ == &mesh && drawnVersion_ == mesh.version() && drawnColor_ == tint) return !vertices_.empty();
-  drawn_ = &mesh, drawnVersion_ = mesh.version(), drawnColor_ = tint;
+  std::uint32_t turned = mesh.normals().empty() ? 0 : place()->version();
+  if (drawn_ == &mesh && drawnVersion_ == mesh.version() && drawnColor_ == tint && drawnPlace_ == turned)
+    return !vertices_.empty();
+  drawn_ = &mesh, drawnVersion_ = mesh.version(), drawnColor_ = tint, drawnPlace_ = turned;
   std::size_t count = mesh.vertices().size();
   vertices_.clear();
   if (std::any_of(mesh.triangles().begin(), mesh.triangles().end(),
@@ -57,7 +63,20 @@ bool MeshRenderer::convert(const Mesh& mesh) {
   for (std::size_t i = 0; i < count; ++i)
     vertices_.push_back({mesh.vertices()[i], i < mesh.uv().size() ? mesh.uv()[i] : Vec2{},
                          i < mesh.colors().size() ? toBytes(mesh.colors()[i] * color) : tint, 0});
+  if (mesh.normals().size() == count) turnNormals(mesh);
   return !vertices_.empty();
+}
+
+// Into the world, x and y in a byte each: what is lit faces the camera, so z follows from them.
+void MeshRenderer::turnNormals(const Mesh& mesh) {
+  const Mat4 back = place()->fromWorld();
+  const Vec3 x{back.m[0][0], back.m[0][1], back.m[0][2]}, y{back.m[1][0], back.m[1][1], back.m[1][2]},
+      z{back.m[2][0], back.m[2][1], back.m[2][2]};
+  auto byte = [](float n) { return static_cast<std::uint32_t>(n * 127 + 128.5f); };
+  for (std::size_t i = 0; i < vertices_.size(); ++i) {
+    const Vec3 n = mesh.normals()[i], world = normalized(Vec3{dot(x, n), dot(y, n), dot(z, n)});
+    vertices_[i].effect = byte(world.x) << 16 | byte(world.y) << 24;
+  }
 }
 
 void MeshRenderer::draw(DrawList& list, const Camera& camera) {

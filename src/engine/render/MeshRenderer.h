@@ -4,19 +4,23 @@
 
 namespace engine {
 
-// Triangles from a caller's lists, copied. Lengths are checked when it is drawn. Triangles are drawn in
-// order.
+// Triangles from a caller's lists, moved or copied; copies go into the mesh's own memory, so one that changes
+// in every frame allocates nothing. Lengths are checked when it is drawn. Triangles are drawn in order.
 class Mesh {
  public:
-  void setVertices(std::vector<Vec3> vertices) {
-    vertices_ = std::move(vertices), ++version_;
-  }  // keeps all else
-  void setNormals(std::vector<Vec3> normals) { normals_ = std::move(normals), ++version_; }
-  void setColors(std::vector<Color> colors) {
-    colors_ = std::move(colors), ++version_;
-  }  // white where missing
-  void setUv(std::vector<Vec2> uv) { uv_ = std::move(uv), ++version_; }
-  void setTriangles(std::vector<std::uint32_t> triangles);  // measures again
+  // Keeps all else.
+  void setVertices(std::vector<Vec3>&& vertices) { vertices_ = std::move(vertices), ++version_; }
+  void setVertices(const std::vector<Vec3>& vertices) { vertices_ = vertices, ++version_; }
+  void setNormals(std::vector<Vec3>&& normals) { normals_ = std::move(normals), ++version_; }
+  void setNormals(const std::vector<Vec3>& normals) { normals_ = normals, ++version_; }
+  // White where missing.
+  void setColors(std::vector<Color>&& colors) { colors_ = std::move(colors), ++version_; }
+  void setColors(const std::vector<Color>& colors) { colors_ = colors, ++version_; }
+  void setUv(std::vector<Vec2>&& uv) { uv_ = std::move(uv), ++version_; }
+  void setUv(const std::vector<Vec2>& uv) { uv_ = uv, ++version_; }
+  // Measures again.
+  void setTriangles(std::vector<std::uint32_t>&& triangles);
+  void setTriangles(const std::vector<std::uint32_t>& triangles);
   void setBounds(Vec3 min, Vec3 max) { min_ = min, max_ = max; }
   void recalculateBounds();
   void recalculateNormals();  // of the triangles around each vertex; equal places are not joined
@@ -58,9 +62,10 @@ class MeshRenderer final : public Renderer {
   bool convert(const Mesh& mesh);
   Asset<Mesh> authored_;
   std::shared_ptr<Mesh> mesh_;
+  void turnNormals(const Mesh& mesh);
   std::vector<Vertex> vertices_;  // of the mesh as it was drawn last
   const Mesh* drawn_ = nullptr;
-  std::uint32_t drawnVersion_ = 0, drawnColor_ = 0;
+  std::uint32_t drawnVersion_ = 0, drawnColor_ = 0, drawnPlace_ = 0;
 };
 
 }  // namespace engine
