@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/engine/Coord.h"
+#include "board/view/core/SliceInfo.h"
 #include "board/view/core/VisualBoard.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/SpriteRenderer.h"
@@ -17,6 +18,12 @@ class MeshHelper {
   void AddQuad(float left, float bottom, float right, float top, const Vec2 (&texCoords)[4],
                const engine::Color* color = nullptr) {
     AddQuad({left, top}, {right, top}, {left, bottom}, {right, bottom}, texCoords, color);
+  }
+  // Upside down: the rectangle's bottom is its first row.
+  void AddQuad(const SliceInfo::FloatRectOffset& rect, const Vec2 (&texCoords)[4],
+               const engine::Color* color = nullptr) {
+    AddQuad({rect.left, rect.bottom}, {rect.right, rect.bottom}, {rect.left, rect.top},
+            {rect.right, rect.top}, texCoords, color);
   }
   void Apply();
   void Clear();
