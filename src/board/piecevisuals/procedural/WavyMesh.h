@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+
+#include "board/piecevisuals/TileMesh.h"
+#include "board/view/core/SmallVisuals.h"
+
+namespace DunmereGameBoard {
+
+struct WavyMeshParameters {
+  void fields(engine::Fields& f) {
+    f("speed", speed), f("magnitude", magnitude), f("frequency", frequency),
+        f("springDamping", springDamping);
+    f("springCoefficient", springCoefficient), f("maxVel", maxVel), f("shakefactor", shakefactor);
+  }
+  float speed = 1, magnitude = 1, frequency = 1;
+  float springDamping = 0, springCoefficient = 0, maxVel = 1;
+  float shakefactor = 0;
+};
+
+// An upright strip, one unit high, that sways above its foot: a wave runs up it, and a spring bends it aside.
+class WavyMesh final : public Component {
+ public:
+  using WavyMeshParameters = DunmereGameBoard::WavyMeshParameters;
+  void fields(engine::Fields& f) override { f("segments", segments); }
+  void started() override;
+  void frame() override;
+  // Shared: a change reaches every strip. Without any it stands still.
+  void SetParameters(std::shared_ptr<const WavyMeshParameters> parameters) {
+    parameters_ = std::move(parameters);
+  }
+
+  std::int32_t segments = 4;
+  float extraWave = 0;  // shifts the wave, ever less
+  SpringPhysics::Axis springAxis;
+
+ private:
+  void Rebuild();
+  std::shared_ptr<const WavyMeshParameters> parameters_;
+  std::shared_ptr<engine::Mesh> mesh_;
+  std::optional<MeshHelper> helper_;  // the strip at rest
+  std::vector<Vec3> original_;        // as it is shown
+  std::int32_t currentSegments_ = 0;
+  float randomPhase_ = 0;
+};
+
+// A single quad exactly as large as its rectangle.
+class RectQuad final : public Component {
+ public:
+  void created() override { Refresh(); }
+  void sizeChanged() override { Refresh(); }
+
+ private:
+  void Refresh();
+  std::shared_ptr<engine::Mesh> mesh_;
+  std::vector<Vec3> vertices_ = std::vector<Vec3>(4);
+};
+
+}  // namespace DunmereGameBoard
