@@ -62,14 +62,15 @@ BUILDER(SystemInfoHelperSystemBuilder)
 
 namespace SystemInfoHelperConsoleCommands {
 
-void tell(std::string_view name, const std::string& value) {
-  constexpr QuellarLogging::LogCategory category{"SystemInfo"};
-  QuellarLogging::Log::Debug(category, [&] { return std::string(name) + "=" + value; });
+std::string tell(std::string_view name, const std::string& value) {
+  std::string line = std::string(name) + "=" + value;
+  QuellarLogging::Log::Debug(QuellarLogging::LogCategory{"SystemInfo"}, [&] { return line; });
+  return line;  // for whoever typed the command
 }
 
 #define TELLS(Name, value, description) \
-  void Name() {                         \
-    tell(#Name, (value));               \
+  std::string Name() {                  \
+    return tell(#Name, (value));        \
   }                                     \
   CONSOLE_COMMAND("SystemInfoHelper." #Name, description, Name)
 TELLS(Signature, Helper::Signature(), "Gets the signature of this build.")
