@@ -9,6 +9,7 @@
 #include "board/view/core/VisualBoard.h"
 #include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
+#include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "play/flow/PlayLevelFlow.h"
 #include "play/stages/LevelAttempts.h"
@@ -113,6 +114,7 @@ class PausedLevel : public LevelOnScreen, public PlayLevel::IPauseFlowRetriever 
     PausedLevel& test;
   };
   PausedLevel() {
+    Dunmere::BootStrapping::Boot::Configure(container);
     container.Configuration.ForAll().WhenInjecting<PlayLevel::IPauseFlowRetriever>().UseObject(
         static_cast<PlayLevel::IPauseFlowRetriever*>(this));
     container.Resolve<QuellarModules::CanvasViews::IInputController>();
@@ -180,6 +182,7 @@ TEST_F(PausedLevel, GoesOnAfterItRanOutOfMoves) {
 TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   Game game;
   DIContainer container;
+  Dunmere::BootStrapping::Boot::Configure(container);
   container.Resolve<QuellarModules::CanvasViews::IInputController>();
   container.Resolve<CollectGoals::CollectGoalSystem>();
   auto document = std::make_shared<LevelData>(*play::document(1));

@@ -2,6 +2,7 @@
 
 #include "engine/canvas/Graphic.h"
 #include "engine/canvas/Image.h"
+#include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "support/Game.h"
 #include "ui/animations/AnimationLogics.h"
@@ -24,6 +25,7 @@ class ViewTest : public testing::Test {
  protected:
   using WidgetCanvasGroupFader = Dunmere::GameObjectAnimations::WidgetCanvasGroupFader;
   ViewTest() {
+    Dunmere::BootStrapping::Boot::Configure(container);
     container.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container.Resolve<IInputController>();
     stack = container.Resolve<IViewStack>();

@@ -86,9 +86,11 @@ void forget() {
 }
 LOAD_HOOK(Reset, 100, forget)
 
-void configure(DI::DIConfiguration& rules, bool wholeGame) {
-  const std::type_info* bundles = container->FindType("QuellarModules.ExternalAssets.INormalAssetBundles");
-  const std::type_info* none = container->FindType("Client.Mocks.NormalAssetBundlesMock");
+void configure(DIContainer& container, bool wholeGame) {
+  DI::DIConfiguration& rules = container.Configuration;
+  rules.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(&container.InstanceLocator());
+  const std::type_info* bundles = container.FindType("QuellarModules.ExternalAssets.INormalAssetBundles");
+  const std::type_info* none = container.FindType("Client.Mocks.NormalAssetBundlesMock");
   if (bundles && none) rules.ForAll().Use(*bundles, *none);
 
   auto constants = std::make_shared<ConstantsProvider>();
@@ -103,7 +105,7 @@ void configure(DI::DIConfiguration& rules, bool wholeGame) {
       std::make_shared<EmbraceInitializationData>(EmbraceInitializationData{
           Constants::GAME_ID, Constants::CRASH_ATTACHMENTS_URL, Constants::HMAC_SIGNATURE_SECRET}));
   // The secret goes to nobody else.
-  if (const std::type_info* cloud = container->FindType("QuellarLumoCoreSystemBuilder"))
+  if (const std::type_info* cloud = container.FindType("QuellarLumoCoreSystemBuilder"))
     rules.For(*cloud).WhenInjecting<LumoCoreSetupData>().UseObject(std::make_shared<LumoCoreSetupData>(
         LumoCoreSetupData{Constants::CLOUD_URL, Constants::SHARED_GAME_SECRET}));
 }
@@ -146,9 +148,7 @@ Step RunBoot(bool wholeGame) {
   co_yield FiberHelper::WaitForFrames(2);  // the loading screen stands before the long work
   delete std::exchange(container, nullptr);
   container = new DIContainer;
-  container->Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(
-      &container->InstanceLocator());
-  configure(container->Configuration, wholeGame);
+  configure(*container, wholeGame);
   // Before every module: whoever asks learns how the run before this one ended.
   container->Resolve<LifeCycle>();
   if (wholeGame)
@@ -181,6 +181,10 @@ std::function<std::string(std::string_view)> Boot::translate = [](std::string_vi
 
 DIContainer* Boot::Container() {
   return container;
+}
+
+void Boot::Configure(DIContainer& container) {
+  configure(container, true);
 }
 
 Step Boot::StartGame(IDIInstanceLocator* built) {

@@ -20,6 +20,8 @@ class Boot final : public Component {
   static Step StartGame(IDIInstanceLocator* built);
   // What was composed; null before. Ends with the game.
   static DIContainer* Container();
+  // What modules are told of this build, for scenes that compose some of them by themselves.
+  static void Configure(DIContainer& container);
   // The localisation sets it as soon as it stands; until then texts are shown as they are.
   static std::function<std::string(std::string_view)> translate;
 };

@@ -5,6 +5,7 @@
 #include "engine/canvas/Text.h"
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"
+#include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "play/flow/PlayLevelFlow.h"
 #include "play/stages/LevelAttempts.h"
@@ -56,8 +57,7 @@ class PlayTest final : public Component {
     }
   }
   void Compose() {
-    container_.Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(
-        &container_.InstanceLocator());
+    Dunmere::BootStrapping::Boot::Configure(container_);
     container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
     container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();

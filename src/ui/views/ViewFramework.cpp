@@ -6,7 +6,7 @@ namespace QuellarModules::ViewFramework {
 
 BUILDER(ViewFrameworkSystemBuilder)
 
-ViewFrameworkSystem ViewFrameworkSystemBuilder::Build() {
+ViewFrameworkSystem ViewFrameworkSystemBuilder::Build(IAnalytics* analytics) {
   ViewFrameworkSystem s;
   s.viewLayerFactory = std::make_unique<ViewLayerFactory>();
   s.sorter = std::make_shared<CameraDepthSorter>(engine::Vec3{}, ViewEngineLayers::FirstEngineViewLayer);
@@ -18,6 +18,7 @@ ViewFrameworkSystem ViewFrameworkSystemBuilder::Build() {
   s.cameraController = std::make_unique<BaseViewCameraController>(*s.baseViewCameraCollection);
   s.cameraStackUpdater =
       std::make_unique<CameraStackUpdater>(*s.baseViewStack, *s.viewStackEvents, *s.baseViewCameraCollection);
+  s.viewAnalytics = std::make_unique<ViewAnalytics>(*s.baseViewStack, *s.viewStackEvents, *analytics);
   ViewFrameworkDebug::InjectDependencies(*s.viewStackEvents);
   return s;
 }

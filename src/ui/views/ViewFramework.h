@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/views/ViewAnalytics.h"
 #include "ui/views/ViewAnimations.h"
 #include "ui/views/ViewPresentation.h"
 #include "ui/views/WidgetStack.h"
@@ -16,9 +17,10 @@ struct ViewFrameworkSystem {
   std::unique_ptr<IViewPresentation> viewPresentation;
   std::unique_ptr<BaseViewCameraController> cameraController;
   std::unique_ptr<CameraStackUpdater> cameraStackUpdater;
+  std::unique_ptr<ViewAnalytics> viewAnalytics;
 };
 struct ViewFrameworkSystemBuilder {
-  static ViewFrameworkSystem Build();
+  static ViewFrameworkSystem Build(IAnalytics* analytics);
 };
 
 }  // namespace QuellarModules::ViewFramework

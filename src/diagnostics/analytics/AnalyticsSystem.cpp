@@ -1,0 +1,63 @@
+#include "diagnostics/analytics/AnalyticsSystem.h"
+
+#include <charconv>
+
+#include "diagnostics/analytics/ExternalAnalytics.h"
+#include "engine/core/Errors.h"
+#include "foundation/composition/Producer.h"
+
+namespace {
+
+// Until crashes are watched for.
+class NoCrash final : public ICrashReporter {
+ public:
+  bool DidCrashInLastSession() const override { return false; }
+};
+SERVICE(NoCrash)
+
+// Until outside services listen.
+class NobodyListens final : public IExternalAnalytics {
+ public:
+  void RegisterListener(IExternalAnalyticsListener* listener) override { listeners_.push_back(listener); }
+  void Track(const std::string& eventName, const std::any& value) override {
+    for (IExternalAnalyticsListener* listener : listeners_) listener->Track(eventName, value);
+  }
+
+ private:
+  std::vector<IExternalAnalyticsListener*> listeners_;
+};
+SERVICE(NobodyListens)
+
+}  // namespace
+
+namespace QuellarModules::Analytics {
+
+using QuellarAnalytics::QuellarAnalyticsConfiguration;
+TYPE(QuellarAnalyticsConfiguration, Configuration::ConfigProvider{"AnalyticsConfig"})
+BUILDER(QuellarAnalyticsSystemBuilder)
+
+QuellarAnalyticsSystem QuellarAnalyticsSystemBuilder::Build(
+    ISystemInfo* systemInfo, Configuration::IConfigurationGetterFactory* configuration,
+    ICrashReporter* crashReporter, Foundation::IConstantsProvider* constants) {
+  const std::string code = systemInfo->GetVersionCode();
+  QuellarAnalytics::ApplicationData application{constants->GetConstantValue("QUELLAR_ANALYTICS_APP_ID"),
+                                                systemInfo->GetVersionName(), 0};
+  auto [end, error] = std::from_chars(code.data(), code.data() + code.size(), application.VersionCode);
+  if (error != std::errc() || end != code.data() + code.size())
+    throw engine::FormatError("The version code is no whole number: " + code);
+  return {std::make_unique<QuellarAnalytics::Analytics>(
+      application, systemInfo->GetDeviceId(),
+      *configuration->GetConfiguration<QuellarAnalyticsConfiguration>().Get(), *crashReporter, *systemInfo)};
+}
+
+}  // namespace QuellarModules::Analytics
+
+namespace Dunmere::Analytics {
+
+BUILDER(ClientAnalyticsSystem)
+
+ClientAnalyticsSystem ClientAnalyticsSystem::Build(IMainProgressionModel* progression) {
+  return {std::make_unique<AnalyticsDataProvider>(*progression)};
+}
+
+}  // namespace Dunmere::Analytics

@@ -1,0 +1,118 @@
+#include "diagnostics/analytics/DefaultEvents.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/Environment.h"
+#include "engine/device/Facts.h"
+#include "engine/device/Phone.h"
+#include "engine/types/Types.h"
+#include "foundation/device/ActivityAndroid.h"
+#include "foundation/device/SystemInfoHelper.h"
+
+namespace QuellarModules::Analytics::Events {
+
+using QuellarAnalytics::EventAttribute;
+
+TYPE(GameEndedEvent, EventAttribute("gameEnded"))
+TYPE(GameCrashedLastSessionEvent, EventAttribute("gameCrashedLastSession"))
+TYPE(NewPlayerEvent, EventAttribute("newPlayer"))
+TYPE(UserIdChangedEvent, EventAttribute("userIdChanged"))
+TYPE(GameStartedEvent, EventAttribute("gameStarted"))
+TYPE(ClientDeviceEvent, EventAttribute("clientDevice"))
+TYPE(RequiredParamMissing, EventAttribute("requiredParamMissing"))
+
+namespace {
+
+std::string upper(std::string text) {
+  std::transform(text.begin(), text.end(), text.begin(), ::toupper);
+  return text;
+}
+
+const char* NameOf(::TrackingAuthorizationStatus status) {
+  constexpr const char* names[] = {"NotSupported", "NotDetermined", "Restricted", "Denied", "Authorized"};
+  return names[std::int32_t(status) + 1];
+}
+
+}  // namespace
+
+GameStartedEvent::GameStartedEvent(bool isFirstSession, bool coldBooted)
+    : ColdBooted(coldBooted),
+      IsFirstSession(isFirstSession),
+      PackageName(SystemInfoHelper::BundleIdentifier()),
+      PackageSignature(SystemInfoHelper::Signature()),
+      Store(SystemInfoHelper::GetStoreName()) {}
+
+ClientDeviceEvent::ClientDeviceEvent(const ISystemInfo& systemInfo)
+    : AdTrackingEnabled(SystemInfoHelper::AdTrackingEnabled()),
+      AvailableExternalStorage(double(ActivityAndroid::getAvailableExternalStorageSize())),
+      AvailableInternalStorage(double(ActivityAndroid::getAvailableInternalStorageSize())),
+      Device(SystemInfoHelper::Device()),
+      DeviceLanguageCode(ClientDeviceEventUtils::GetDeviceLanguageCode()),
+      DeviceModel(engine::device::phone().deviceModel),
+      DeviceName(engine::device::phone().deviceModel),
+      DeviceType(ClientDeviceEventUtils::GetDeviceType()),
+      Manufacturer(SystemInfoHelper::Manufacturer()),
+      Model(SystemInfoHelper::Model()),
+      OperatingSystem(ClientDeviceEventUtils::GetOperatingSystem()),
+      OperatingSystemEngine(engine::device::phone().operatingSystem),
+      OperatingSystemVersion(systemInfo.GetOperatingSystemVersion().ToString()),
+      Store(SystemInfoHelper::GetStore()),
+      TimezoneOffset(ClientDeviceEventUtils::GetTimezoneOffset()),
+      TotalExternalStorage(double(ActivityAndroid::getTotalExternalStorageSize())),
+      TotalInternalStorage(double(ActivityAndroid::getTotalInternalStorageSize())),
+      TrackingAuthorizationStatus(NameOf(SystemInfoHelper::GetTrackingAuthorizationStatus())),
+      TypeAllocationCode(systemInfo.GetTypeAllocationCode()) {}
+
+namespace ClientDeviceEventUtils {
+
+std::string GetDeviceType() {
+  using Kind = engine::device::Phone::Kind;
+  switch (engine::device::phone().kind) {
+    case Kind::Handheld:
+      return SystemInfoHelper::IsTablet() ? "TABLET" : "MOBILE_PHONE";
+    case Kind::Console:
+      return "CONSOLE";
+    case Kind::Desktop:
+      return "PC";
+    case Kind::Unknown:
+      break;
+  }
+  return "UNKNOWN";
+}
+
+std::string GetOperatingSystem() {
+  const std::string system = upper(engine::device::phone().operatingSystem);
+  constexpr std::pair<const char*, const char*> families[] = {
+      {"WINDOWS", "WINDOWS"}, {"OSX", "OSX"},         {"MAC", "OSX"},
+      {"IOS", "IOS"},         {"IPHONE", "IOS"},      {"IPAD", "IOS"},
+      {"LINUX", "LINUX"},     {"ANDROID", "ANDROID"}, {"BLACKBERRY", "BLACKBERRY"}};
+  for (const auto& [mark, family] : families)
+    if (system.find(mark) != std::string::npos) {
+      const bool fire = std::string_view(mark) == "ANDROID" &&
+                        upper(engine::device::phone().deviceModel).find("AMAZON") != std::string::npos;
+      return fire ? "FIREOS" : family;
+    }
+  return "UNKNOWN";
+}
+
+std::optional<std::string> GetTimezoneOffset() {
+  std::int64_t ticks = 0;
+  if (!engine::environment().zoneOffset(ticks)) return {};
+  const std::int64_t hours = ticks / 36'000'000'000;
+  return fmt::format("{}{:02}", hours < 0 ? "-" : "+", std::abs(hours));
+}
+
+std::string GetDeviceLanguageCode() {
+  constexpr std::string_view known[] = {"af", "ar", "eu", "be", "bg", "ca", "zh", "cs", "da", "nl",
+                                        "en", "et", "fo", "fi", "fr", "de", "el", "he", "hu", "is",
+                                        "id", "it", "ja", "ko", "lv", "lt", "nn", "pl", "pt", "ro",
+                                        "ru", "sr", "sk", "sl", "es", "sv", "th", "tr", "uk", "vi"};
+  const std::string language = engine::device::facts().locale().language;
+  if (language == "no" || language == "nb") return "nn";
+  return std::find(std::begin(known), std::end(known), language) != std::end(known) ? language : "en";
+}
+
+}  // namespace ClientDeviceEventUtils
+}  // namespace QuellarModules::Analytics::Events

@@ -1,0 +1,231 @@
+#include "diagnostics/analytics/QuellarAnalytics.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "diagnostics/analytics/DefaultEvents.h"
+#include "diagnostics/crash/CrashReporter.h"
+#include "engine/core/App.h"
+#include "engine/core/Errors.h"
+#include "engine/storage/Codecs.h"
+#include "engine/types/Types.h"
+#include "foundation/device/ActivityManager.h"
+#include "foundation/device/SystemInfo.h"
+#include "foundation/fibers/FiberCtrl.h"
+#include "foundation/fibers/FiberHelper.h"
+#include "foundation/json/MiniJSON.h"
+#include "foundation/logging/Logger.h"
+#include "foundation/prefs/QuellarPlayerPrefs.h"
+#include "foundation/runtime/DateHelper.h"
+
+namespace QuellarAnalytics {
+namespace {
+
+using namespace QuellarModules::Analytics::Events;
+constexpr QuellarLogging::LogCategory category{"QuellarAnalytics"};
+constexpr const char *lastUserIdKey = "QuellarAnalyticsLastUserId",
+                     *firstSessionKey = "QuellarAnalyticsIsFirstSession",
+                     *lastActiveKey = "QuellarAnalyticsLastActiveTimestamp",
+                     *lastSessionKey = "QuellarAnalyticsLastSessionId";
+
+double Now() {
+  return DateTimeExtensions::ToUtcEpoch(engine::environment().utc());
+}
+
+void RememberActivity() {
+  QuellarPlayerPrefs::SetString(lastActiveKey, fmt::format("{}", Now()));
+}
+
+double LastActivity() {
+  std::string text = QuellarPlayerPrefs::GetString(lastActiveKey, "0");
+  std::replace(text.begin(), text.end(), ',', '.');
+  return std::strtod(text.c_str(), nullptr);
+}
+
+template <class Text>
+void Log(Text&& text) {
+  QuellarLogging::Log::Info(category, std::forward<Text>(text));
+}
+
+std::string upper(std::string text) {
+  std::transform(text.begin(), text.end(), text.begin(), ::toupper);
+  return text;
+}
+
+}  // namespace
+
+void DecoratorRegistry::Register(std::shared_ptr<IEventDecorator<>> decorator) {
+  const std::type_info* type = decorator->EventType();
+  if (!type) throw engine::Error("Unable to register event decorator.");
+  for (auto& [known, list] : decorators_)
+    if (*known == *type) return list.push_back(std::move(decorator));
+  decorators_.push_back({type, {std::move(decorator)}});
+}
+
+void DecoratorRegistry::Decorate(const std::type_info& type, void* eventObject) const {
+  for (const auto& [decorated, list] : decorators_) {
+    void* asDecorated = eventObject;
+    if (!engine::types::isKind(type, *decorated, &asDecorated)) continue;
+    for (const auto& decorator : list) decorator->DecorateObject(asDecorated);
+  }
+}
+
+Analytics::Analytics(ApplicationData applicationData, std::string user,
+                     const QuellarAnalyticsConfiguration& config, const ICrashReporter& crashReporter,
+                     const ISystemInfo& systemInfo)
+    : application(std::move(applicationData)),
+      userId(std::move(user)),
+      crashReporter(crashReporter),
+      systemInfo(systemInfo),
+      sendToStagingModulo(config.SendToStagingModulo),
+      platform(upper(systemInfo.GetDeviceType())),
+      production("production", application.AppId, userId),
+      staging("staging", application.AppId, userId) {
+  Log([&] {
+    return fmt::format(
+        "QuellarAnalytics/ctor - appId={}, versionName={}, versionCode={}, userId={}, "
+        "config.SendToStagingModulo={}",
+        application.AppId, application.VersionName, application.VersionCode, userId, sendToStagingModulo);
+  });
+  FixPreEventStorePlayerPrefKeys();
+  const std::string lastUserId = QuellarPlayerPrefs::GetString(lastUserIdKey);
+  if (lastUserId != userId && !QuellarPlayerPrefs::GetBool(firstSessionKey, true)) {
+    Log([&] {
+      return fmt::format(
+          "QuellarAnalytics/ctor userId changed, resetting PersistedIsFirstSession - PersistedLastUserId={}, "
+          "userId={}",
+          lastUserId, userId);
+    });
+    QuellarPlayerPrefs::SetBool(firstSessionKey, true);
+  }
+  QuellarPlayerPrefs::SetString(lastUserIdKey, userId);
+  CopyLegacyEvents("production", production);
+  CopyLegacyEvents("staging", staging);
+  Log([&] {
+    return fmt::format("QuellarAnalytics/ConfigurationUpdated - config.SendToStagingModulo={}",
+                       sendToStagingModulo);
+  });
+  resumed_ = ActivityManager::onResumeEvent().add([this] {
+    Log([] { return "QuellarAnalytics/ApplicationWillEnterForeground"; });
+    production.ResetCollectUrl(userId), staging.ResetCollectUrl(userId);
+    NewSession();
+    LogDefaultEvents(false, {});
+  });
+  paused_ = engine::App::current().pausedChanged.add([](bool paused) {
+    if (paused) RememberActivity();
+  });
+  NewSession();
+  LogDefaultEvents(true, lastUserId);
+}
+
+void Analytics::NewSession() {
+  sessionId = engine::codecs::randomGuid();
+}
+
+// Records that older versions kept among the player's settings.
+void Analytics::FixPreEventStorePlayerPrefKeys() {
+  const std::pair<const char*, const char*> renamed[] = {
+      {"QuellarAnalyticsEvents", "QuellarAnalyticsEvents_production"},
+      {"QuellarAnalyticsUploadingEvents", "QuellarAnalyticsUploadingEvents_production"},
+      {"QuellarAnalyticsEventsStaging", "QuellarAnalyticsEvents_staging"},
+      {"QuellarAnalyticsUploadingEventsStaging", "QuellarAnalyticsUploadingEvents_staging"}};
+  for (const auto& [from, to] : renamed) {
+    if (!QuellarPlayerPrefs::HasKey(from)) continue;
+    Log([&from = from, &to = to] {
+      return fmt::format("QuellarAnalytics/FixPreEventStorePlayerPrefKeys - renaming {} to {}", from, to);
+    });
+    QuellarPlayerPrefs::SetSignedString(to, QuellarPlayerPrefs::GetSignedString(from, ""));
+    QuellarPlayerPrefs::DeleteKey(from);
+  }
+}
+
+void Analytics::CopyLegacyEvents(const char* environment, EventsUploader& to) {
+  const std::string key = std::string("QuellarAnalyticsEvents_") + environment;
+  const std::string stored = QuellarPlayerPrefs::GetSignedString(key, "");
+  if (stored.empty()) return;
+  const engine::Value events = QuellarModules::JSON::MiniJsonExtensions::arrayListFromJson(stored);
+  if (const engine::List* list = events.asList())
+    for (const engine::Value& record : *list) to.StoreEvent(record);
+  QuellarPlayerPrefs::DeleteKey(key);
+}
+
+void Analytics::LogDefaultEvents(bool coldBooted, const std::optional<std::string>& lastUserId) {
+  const double lastActive = LastActivity();
+  const std::string lastSession = QuellarPlayerPrefs::GetString(lastSessionKey);
+  if (lastActive > 0) LogEvent(GameEndedEvent(), lastActive, lastSession);
+  if (crashReporter.DidCrashInLastSession()) LogEvent(GameCrashedLastSessionEvent{lastSession});
+  const bool isFirstSession = QuellarPlayerPrefs::GetBool(firstSessionKey, true);
+  if (isFirstSession) {
+    LogEvent(NewPlayerEvent{systemInfo.GetStore()});
+    if (lastUserId && !lastUserId->empty() && *lastUserId != userId)
+      LogEvent(UserIdChangedEvent{*lastUserId});
+    QuellarPlayerPrefs::SetBool(firstSessionKey, false);
+    QuellarPlayerPrefs::Save();
+  }
+  LogEvent(GameStartedEvent(isFirstSession, coldBooted));
+  LogEvent(ClientDeviceEvent(systemInfo));
+  RememberActivity();
+  QuellarPlayerPrefs::SetString(lastSessionKey, sessionId);
+  FiberCtrl::Pool().Run(UploadBoth(), true);
+}
+
+void Analytics::LogEventObject(const std::type_info& type, void* eventObject, double overrideEventTimestamp,
+                               const std::optional<std::string>& overrideSessionId) {
+  decoratorRegistry.Decorate(type, eventObject);
+  RememberActivity();
+  const EventDefinition& definition = eventDefinitions.GetEventDefinition(type);
+  const std::string& name = definition.EventAttribute.EventName;
+  engine::Table record{{"eventName", name},
+                       {"eventTimestamp", overrideEventTimestamp == -1 ? Now() : overrideEventTimestamp},
+                       {"userId", userId},
+                       {"sessionId", overrideSessionId.value_or(sessionId)},
+                       {"platform", platform},
+                       {"versionName", application.VersionName},
+                       {"versionCode", std::int64_t{application.VersionCode}}};
+  const std::vector<engine::Value> values = definition.GetValues(type, eventObject);
+  for (std::size_t i = 0; i < values.size(); i++) {
+    const EventParamDefinition& parameter = definition.EventParams[i];
+    if (!values[i].isNull())
+      record.set(parameter.ParamName, values[i]);
+    else if (parameter.Required && type != typeid(RequiredParamMissing))
+      LogEvent(RequiredParamMissing{name, parameter.MemberName, definition.className});
+  }
+  record.set("eventSchemaHash", definition.SchemaHash);
+  Log([&] { return fmt::format("QuellarAnalytics/LogEvent - '{0}', json={1}", name, jsonEncode(record)); });
+  FiberCtrl::Pool().Run(StoreAndUpload(record), true);
+  EventLogged(name, definition, record);
+}
+
+Step Analytics::StoreAndUpload(engine::Value record) {
+  co_yield production.DoStoreEvent(record);
+  if (SendToStagingEnvironment()) co_yield staging.DoStoreEvent(record);
+  co_yield nullptr;
+  co_yield UploadBoth();
+}
+
+Step Analytics::UploadBoth() {
+  std::vector<Step> both;
+  both.push_back(production.UploadEvents());
+  both.push_back(staging.UploadEvents());
+  co_yield FiberHelper::RunParallel(std::move(both));
+}
+
+bool Analytics::SendToStagingEnvironment() const {
+  if (sendToStagingModulo < 1) return false;
+  return std::uint32_t(std::abs(std::int64_t{UserIdHash(userId)})) % std::uint32_t(sendToStagingModulo) == 0;
+}
+
+std::int32_t Analytics::UserIdHash(std::string_view id) {
+  const std::u16string units = engine::codecs::toUtf16(id);
+  std::uint32_t a = 5381, b = 5381;
+  for (std::size_t i = 0; i < units.size() && units[i]; i += 2) {
+    a = a * 33 ^ units[i];
+    if (i + 1 == units.size() || !units[i + 1]) break;
+    b = b * 33 ^ units[i + 1];
+  }
+  return std::int32_t(a + b * 1566083941u);
+}
+
+}  // namespace QuellarAnalytics

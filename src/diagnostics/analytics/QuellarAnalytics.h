@@ -1,0 +1,75 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "diagnostics/analytics/EventDefinitions.h"
+#include "diagnostics/analytics/EventsUploader.h"
+#include "foundation/runtime/SingleInstance.h"
+
+class ICrashReporter;
+class ISystemInfo;
+
+namespace QuellarAnalytics {
+
+struct ApplicationData {
+  std::string AppId, VersionName;
+  std::int32_t VersionCode = 0;
+};
+
+struct QuellarAnalyticsConfiguration {
+  std::int32_t SendToStagingModulo = 0;  // one user in so many; below 1: none
+  void fields(Fields& f) { f("SendToStagingModulo", SendToStagingModulo); }
+};
+
+// Decorators by the class that they decorate, in the order in which each class came first.
+class DecoratorRegistry final {
+ public:
+  void Register(std::shared_ptr<IEventDecorator<>> decorator);
+  void Decorate(const std::type_info& type, void* eventObject) const;
+
+ private:
+  std::vector<std::pair<const std::type_info*, std::vector<std::shared_ptr<IEventDecorator<>>>>> decorators_;
+};
+
+// Turns events into flat records, keeps them until they are sent, and tells of every session by itself.
+class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
+ public:
+  Analytics(ApplicationData applicationData, std::string userId, const QuellarAnalyticsConfiguration& config,
+            const ICrashReporter& crashReporter, const ISystemInfo& systemInfo);
+  static Analytics* Instance() { return instance; }
+
+  void RegisterDecorator(std::shared_ptr<IEventDecorator<>> decorator) override {
+    decoratorRegistry.Register(std::move(decorator));
+  }
+  void LogEventObject(const std::type_info& type, void* eventObject, double overrideEventTimestamp,
+                      const std::optional<std::string>& overrideSessionId) override;
+  const std::string& GetSessionId() const { return sessionId; }
+  void NewSession();
+
+  // Chooses collectors and the staging share: a text's hash over its UTF-16 units.
+  static std::int32_t UserIdHash(std::string_view userId);
+
+ private:
+  void FixPreEventStorePlayerPrefKeys();
+  void CopyLegacyEvents(const char* environment, EventsUploader& to);
+  void LogDefaultEvents(bool coldBooted, const std::optional<std::string>& lastUserId);
+  bool SendToStagingEnvironment() const;
+  Step StoreAndUpload(engine::Value record);
+  Step UploadBoth();
+
+  const ApplicationData application;
+  const std::string userId;
+  const ICrashReporter& crashReporter;
+  const ISystemInfo& systemInfo;
+  const std::int32_t sendToStagingModulo;
+  const std::string platform;
+  EventDefinitions eventDefinitions;
+  DecoratorRegistry decoratorRegistry;
+  EventsUploader production, staging;
+  std::string sessionId;
+  engine::ScopedToken resumed_, paused_;
+};
+
+}  // namespace QuellarAnalytics

@@ -1,0 +1,25 @@
+#include "ui/views/ViewAnalytics.h"
+
+#include "engine/scene/Object.h"
+
+namespace QuellarModules::ViewFramework {
+
+TYPE(ViewLayerShownEvent, QuellarAnalytics::EventAttribute("viewLayerShown"))
+
+ViewAnalytics::ViewAnalytics(const IViewStack& viewStack, IViewStackEvents& viewStackEvents,
+                             IAnalytics& analytics)
+    : viewStack(viewStack), analytics(analytics) {
+  changed_ = viewStackEvents.StackChanged.add([this](IViewStack& stack) {
+    if (&stack == &this->viewStack) OnStackChanged();
+  });
+}
+
+void ViewAnalytics::OnStackChanged() {
+  const IView* top = viewStack.TopView();
+  if (top == lastShownView) return;
+  lastShownView = top;
+  if (const engine::Object* shown = top ? top->gameObject() : nullptr)
+    analytics.LogEvent(ViewLayerShownEvent{shown->name()});
+}
+
+}  // namespace QuellarModules::ViewFramework
