@@ -6,7 +6,6 @@
 namespace DunmereGameBoard {
 
 class IGoalsTracker;
-class StabilityMonitoringSystem;
 
 // A room of a level: a rectangle of cells, its edges included.
 struct LevelRegion {
@@ -48,11 +47,14 @@ class LevelRegionSystem final : public ISystem,
   void Start() override;
   void Tick() override;
 
-  std::int32_t NumRegions() const { return static_cast<std::int32_t>(IterateRegions().size()); }
-  const LevelRegion* ActiveRegion() const;  // none without regions
-  const LevelRegion* LastRegion() const;
-  const std::vector<LevelRegion>& IterateRegions() const;
-  bool IsInActiveRegion(Coord c) const;
+  std::int32_t NumRegions() const { return static_cast<std::int32_t>(regions_.size()); }
+  // None without regions.
+  const LevelRegion* ActiveRegion() const {
+    return regions_.empty() ? nullptr : &regions_[static_cast<std::size_t>(currentRegion_)];
+  }
+  const LevelRegion* LastRegion() const { return regions_.empty() ? nullptr : &regions_.back(); }
+  const std::vector<LevelRegion>& IterateRegions() const { return regions_; }
+  bool IsInActiveRegion(Coord c) const { return regions_.empty() || ActiveRegion()->Contains(c); }
   bool IsCellDisabled(const Cell* cell) const override { return !cell || !IsInActiveRegion(cell->coord); }
   bool IsLocationDisabled(Coord c) const override { return !IsInActiveRegion(c); }
   bool CanCellBeUsedForGravity(const Cell* cell) const override;
@@ -69,11 +71,11 @@ class LevelRegionSystem final : public ISystem,
   GameBoard& gameBoard_;
   IGravitySystem& gravitySystem_;
   IGoalsTracker* goalsTracker_ = nullptr;
-  StabilityMonitoringSystem* stability_ = nullptr;
-  const LevelRegions* levelRegions_ = nullptr;
+  IBoardStability* stability_ = nullptr;
+  std::vector<LevelRegion> regions_;
   std::int32_t currentRegion_ = -1;
   std::vector<bool> gravityEnabledCells_;  // by column + row * columns
-  // While neither the board nor a goal has changed, a room that still served a goal still does.
+  // While neither the board nor a goal has changed, a room that served a goal still does.
   std::uint64_t changesWhenAsked_ = ~std::uint64_t{0};
 };
 

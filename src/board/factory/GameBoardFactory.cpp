@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "board/blockers/Carpets.h"
+#include "board/blockers/LevelRegions.h"
+#include "board/blockers/RetractableBlocker.h"
+#include "board/blockers/Spreader.h"
+#include "board/blockers/UnlockableAreas.h"
 #include "board/powers/Magic.h"
 #include "board/powers/PowerPieces.h"
 #include "board/powers/PowerTargets.h"
@@ -42,6 +46,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   auto* record = levelData.GetData<GravityFeatureData>();
   auto& direction = *board.Make<GravityDirection>(record ? record->Direction : GravityDirectionOptions::Down);
   IGravitySystem& gravity = *CreateGravitySystem(board, direction);
+  ADD(LevelRegionSystem, board, gravity);
   ISpawnerSystem& spawner = *board.AddSystem(CreateSpawnerSystem(board, direction));
   board.AddSystem(&gravity);
   auto& matching = ADD(MatchingSystem, board, *board.Make<MatchDestinationFinder>(board.Cells));
@@ -50,17 +55,20 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   resolver.AddAttackResolver(board.Make<CellAttackResolver>(board));
   dependencies.Register(resolver);
   auto& attack = ADD(AttackSystem, board, resolver);
+  ADD(RetractableBlockerSystem, board);
   auto& goals = ADD(GoalsTracker, board);
+  ADD(UnlockableAreasSystem, board, gravity, goals);
   ADD(SeekerSystem);
 
   auto& evaluation = *board.Make<CompositeTargetEvaluation>();
   dependencies.Register(evaluation);
   evaluation.AddEvaluator(&ADD(CellTargetEvaluation, board, *evaluators));
   ADD(PowerTargetEvaluation, evaluation, board, goals);
-  ADD(PowerComboSystem, board);
+  auto& combos = ADD(PowerComboSystem, board);
   auto& colorRules = *board.Make<ColorGroupRuleFactory>(board, *board.CreateRandom());
   ADD(CarpetAttackSystem, pieces, attack);
   ADD(RandomMatchColorsAssignmentSystem, board, spawner, colorRules);
+  ADD(SpreaderSystem, board, attack, combos, matching);
   auto& stability = ADD(StabilityMonitoringSystem, board);
   auto& hints = ADD(HintSystem, board, stability);
   ADD(ShuffleSystem, board, stability, hints);

@@ -29,9 +29,6 @@ PieceTrackingList::PieceTrackingList(Pieces& pieces, std::function<bool(const Pi
 
 // --- the standard goal logics ---------------------------------------------------------------------------
 
-namespace {
-
-// A piece that waits for its region to open can't be collected yet.
 bool WaitsForRegion(const Piece* piece, const Cell* cell) {
   Cells& cells = piece->Board().Cells;
   return piece->FindComponentImplementing<IDropCollectible>() &&
@@ -39,6 +36,8 @@ bool WaitsForRegion(const Piece* piece, const Cell* cell) {
          !cells.HasCell(cell->coord + Coord::Down, OnlyEnabledCells) &&
          cells.HasCell(cell->coord + Coord::Down, AllCells);
 }
+
+namespace {
 
 class NormalGoalLogicBase : public IGoalData {
  public:

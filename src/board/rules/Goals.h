@@ -139,6 +139,9 @@ class IDropCollectible {
   virtual void DropCollectibleMarker() const {}
 };
 
+// A piece that is collected at the bottom can't be while the cell below it is closed.
+bool WaitsForRegion(const Piece* piece, const Cell* cell);
+
 class PieceSpecificGoalLogic final : public PieceComponent {
  public:
   void fields(engine::Fields& f) override { f("goalLogicType", goalLogicType); }
