@@ -93,4 +93,17 @@ TEST_F(Bake, FaultsNameTheFile) {
   }
 }
 
+TEST_F(Bake, AMistakeCostsNothingButItsOwnChange) {
+  folder.write("in/resources/a.asset.json", "[1]");
+  folder.write("in/resources/b.asset.json", "[1]");
+  run();
+  folder.write("in/resources/a.asset.json", "[2");
+  folder.write("in/resources/b.asset.json", "[2]");
+  for (int i = 0; i < 2; i++) {
+    EXPECT_THAT(run(), HasSubstr("a.asset.json:1:3"));
+    EXPECT_EQ(code, 1);
+    EXPECT_EQ(made("resources/a.asset.json") + made("resources/b.asset.json"), "[1][2]");
+  }
+}
+
 }  // namespace

@@ -65,7 +65,24 @@ void Output::make(const std::vector<std::string>& files, std::string_view source
     }
     made_ += !fresh;
   }
-  if (!fresh) make();
+  if (fresh) return;
+  try {
+    make();
+  } catch (...) {
+    std::lock_guard lock(guard_);
+    for (auto& file : files) now_.erase(file);
+    throw;
+  }
+}
+
+void Output::attempt(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const std::exception& error) {
+    std::lock_guard lock(guard_);
+    fmt::print(stderr, "bake: {}\n", error.what());
+    flawless_ = false;
+  }
 }
 
 void Output::write(const std::string& file, std::string_view bytes) {
@@ -88,6 +105,7 @@ void Output::copy(const std::string& file, const fs::path& from) {
 }
 
 void Output::finish() {
+  if (!flawless_) now_.insert(before_.begin(), before_.end());
   for (auto& [file, mark] : before_) {
     if (now_.count(file)) continue;
     std::error_code none;

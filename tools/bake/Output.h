@@ -31,8 +31,11 @@ class Output {
   void write(const std::string& file, std::string_view bytes);
   // JSON files are checked first.
   void copy(const std::string& file, const std::filesystem::path& from);
-  // Forgets and deletes what this run did not make.
+  // Tells a mistake in an asset and goes on. What was made of that asset before stays.
+  void attempt(const std::function<void()>& work);
+  // Forgets and deletes what this run did not make, unless there were mistakes.
   void finish();
+  bool flawless() const { return flawless_; }
   int made() const { return made_; }
 
  private:
@@ -40,6 +43,7 @@ class Output {
   std::map<std::string, std::string> before_, now_;  // file, mark of its source
   std::mutex guard_;
   int made_ = 0;
+  bool flawless_ = true;
 };
 
 // Calls work(0) to work(count - 1) on all cores. The first error ends it.

@@ -29,7 +29,8 @@ std::vector<fs::path> filesBelow(const fs::path& folder) {
 }
 
 void copyAll(const fs::path& from, const std::string& to, Output& output) {
-  for (auto& file : filesBelow(from)) output.copy(to + fs::relative(file, from).generic_string(), file);
+  for (auto& file : filesBelow(from))
+    output.attempt([&] { output.copy(to + fs::relative(file, from).generic_string(), file); });
 }
 
 // A bundle is a folder with a list of what it holds.
@@ -60,7 +61,8 @@ void makeAtlases(const fs::path& art, Output& output) {
   if (fs::exists(art))
     for (auto& entry : fs::directory_iterator(art)) folders.push_back(entry.path());
   std::sort(folders.begin(), folders.end());
-  for (auto& folder : folders) bake::makeAtlas(folder, "Art/" + folder.filename().string(), output, sprites);
+  for (auto& folder : folders)
+    output.attempt([&] { bake::makeAtlas(folder, "Art/" + folder.filename().string(), output, sprites); });
   Table table;
   for (auto& [name, atlas] : sprites) table.set(name, atlas);
   std::string text = engine::writeJson(std::move(table), true);
@@ -69,13 +71,13 @@ void makeAtlases(const fs::path& art, Output& output) {
 
 void makeSounds(const fs::path& folder, Output& output) {
   std::vector<fs::path> recipes = filesBelow(folder);
-  bake::parallel(recipes.size(), [&](std::size_t i) {
-    std::string name = recipes[i].filename().string(), recipe = bake::readFile(recipes[i]);
-    if (!name.ends_with(".sound.json"))
-      throw std::runtime_error(recipes[i].string() + ": not a sound recipe");
+  auto make = [&](const fs::path& from) {
+    std::string name = from.filename().string(), recipe = bake::readFile(from);
+    if (!name.ends_with(".sound.json")) throw std::runtime_error(from.string() + ": not a sound recipe");
     std::string file = "resources/Sounds/" + name.substr(0, name.find('.')) + ".wav";
-    output.make({file}, recipe, [&] { output.write(file, bake::synthesise(recipe, recipes[i])); });
-  });
+    output.make({file}, recipe, [&] { output.write(file, bake::synthesise(recipe, from)); });
+  };
+  bake::parallel(recipes.size(), [&](std::size_t i) { output.attempt([&] { make(recipes[i]); }); });
 }
 
 // A table of source texts and their translations becomes the files the game looks them up in: the keys, and
@@ -145,8 +147,9 @@ int main(int count, char** arguments) {
     listBundles(assets / "streaming", output);
     makeAtlases(assets / "art", output);
     makeSounds(assets / "sounds", output);
-    makeTexts(assets / "texts", output);
+    output.attempt([&] { makeTexts(assets / "texts", output); });
     output.finish();
+    if (!output.flawless()) return 1;
     if (output.made()) fmt::print("Baked {} files\n", output.made());
   } catch (const std::exception& error) {
     fmt::print(stderr, "bake: {}\n", error.what());
