@@ -26,7 +26,7 @@ TEST(LevelDatabase, LoadsTheLevelsThatCameWithTheGame) {
       R"({"type":"LevelAssetInfoList","levels":[{"levelAssetId":"B"},{"levelAssetId":"A"},{"levelAssetId":"None"},{"levelAssetId":"Bad"},{"levelAssetId":"Empty"}]})");
   folder.write(bundle + "A.level.json", R"({"_type_":"Lvl","s":1})");
   folder.write(bundle + "B.level.json", R"({"_type_":"Lvl","s":2})");
-  folder.write(bundle + "Bad.level.json", R"({"s":{}})");
+  folder.write(bundle + "Bad.level.json", R"({"s":1,)");
   folder.write(bundle + "Empty.level.json", "");
   ILevelDatabase& levels = locator.GetLevelDatabase();
   EXPECT_EQ(&locator.GetLevelDatabase(), &levels);
@@ -36,8 +36,9 @@ TEST(LevelDatabase, LoadsTheLevelsThatCameWithTheGame) {
   EXPECT_EQ(levels.LoadLevelAsset(1)->LevelData()->Seed, 1);
   EXPECT_EQ(levels.LoadLevelAsset(1)->Name(), "A");
   EXPECT_EQ(levels.LoadLevelAsset(2), nullptr);
+  EXPECT_TRUE(log.has("there is no assets/" + bundle + "None.level.json"));
   EXPECT_EQ(levels.LoadLevelAsset(3)->LevelData(), nullptr);
-  EXPECT_TRUE(log.has("\"Bad\""));
+  EXPECT_TRUE(log.has("assets/" + bundle + "Bad.level.json:1:8: "));
   ASSERT_TRUE(levels.LoadLevelAsset(4)->LevelData());
   EXPECT_THROW(levels.LoadLevelAsset(5), engine::ArgumentError);
   EXPECT_THROW(levels.LoadLevelAsset(-1), engine::ArgumentError);

@@ -4,10 +4,13 @@
 
 #include <charconv>
 
+#include "board/levels/LevelMending.h"
 #include "engine/core/Environment.h"
+#include "engine/resources/Loaders.h"
 #include "engine/storage/Codecs.h"
+#include "engine/types/JsonText.h"
 #include "foundation/composition/Producer.h"
-#include "foundation/json/JsonSerializer.h"
+#include "foundation/json/ForgivingJson.h"
 
 namespace BoardEngine {
 
@@ -25,6 +28,7 @@ engine::resources::Loaded loadLevel(const std::string& bytes, const std::string&
   level->name = engine::resources::nameOf(path);
   level->levelDataJSON = bytes;
   level->contentHash = engine::codecs::md5(bytes);
+  level->file = engine::resources::asAuthored(file);
   return engine::resources::loaded(level);
 }
 ASSET_LOADER(level, ".level.json", LevelAsset, loadLevel)
@@ -48,15 +52,34 @@ const QuellarModules::AssetBundles::AssetBundleInfo* infoOf(const ILevelDatabase
 
 }  // namespace
 
+// A fault costs what it stands in, not the level. Each is told in a line; of very many the first will do.
 const std::shared_ptr<LevelData>& LevelAsset::LevelData() {
   if (std::exchange(read_, true)) return levelDataObjects_;
+  const std::string source = file.empty() ? name : file;
+  std::vector<std::string> faults;
   try {
-    levelDataObjects_ =
-        levelDataJSON.empty() ? std::make_shared<BoardEngine::LevelData>() : ReadLevelData(levelDataJSON);
-    if (!levelDataObjects_) engine::logError(fmt::format("Level \"{}\" is no level document", name));
+    if (levelDataJSON.empty()) {
+      levelDataObjects_ = std::make_shared<BoardEngine::LevelData>();
+    } else {
+      engine::Value document = jsonDecode(levelDataJSON);
+      try {
+        engine::readJson(levelDataJSON, source);
+      } catch (const engine::Error& fault) {  // tells line and column
+        engine::logError(fault.what());
+        if (document.isNull()) return levelDataObjects_;
+      }
+      levelDataObjects_ = JsonSerializer::HashtableToObject<BoardEngine::LevelData>(document, faults);
+    }
   } catch (const engine::Error& fault) {
-    engine::logError(fmt::format("Level \"{}\" can't be read: {}", name, fault.what()));
+    faults.push_back(fault.what());
   }
+  constexpr std::size_t mostTold = 10;
+  for (std::size_t i = 0; i < std::min(faults.size(), mostTold); ++i)
+    engine::logError(fmt::format("{}: {}", source, faults[i]));
+  if (levelDataObjects_)
+    DunmereGameBoard::SetSource(levelDataObjects_, source);
+  else
+    engine::logError(source + ": is no level document");
   return levelDataObjects_;
 }
 
@@ -74,7 +97,13 @@ LevelDatabaseFromBundle::LevelDatabaseFromBundle(std::shared_ptr<IAssetBundle> a
                         "' has no list 'LevelDatabase'");
 }
 LevelAsset* LevelDatabaseFromBundle::LoadLevelAsset(std::int32_t index) {
-  return assetBundle_->LoadAsset<LevelAsset>(levelList_->GetLevel(index).levelAssetId);
+  const std::string& id = levelList_->GetLevel(index).levelAssetId;
+  auto* level = assetBundle_->LoadAsset<LevelAsset>(id);
+  if (!level)
+    engine::logError(engine::resources::asAuthored(
+        fmt::format("{0}/LevelDatabase.asset.json: levels[{1}]: there is no {0}/{2}.level.json",
+                    assetBundle_->Bundle().file(), index, id)));
+  return level;
 }
 LevelAsset* LevelDatabaseWithSources::LoadLevelAsset(std::int32_t index) {
   return index >= 0 && index < NumAvailable() ? levels[static_cast<std::size_t>(index)].get() : nullptr;

@@ -25,6 +25,7 @@ class LevelAsset {
   }
 
   std::string name, levelDataJSON, contentHash;
+  std::string file;  // for messages
   bool needSerialization = false;
 
  private:

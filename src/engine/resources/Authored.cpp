@@ -7,6 +7,7 @@
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Asset.h"
+#include "engine/resources/Loaders.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "engine/types/JsonText.h"
@@ -384,7 +385,7 @@ void readObject(Object* object, const Value& tree, Context& context) {
 
 void read(void* record, void (*fields)(void*, Fields&), const Value& from, const std::string& file,
           std::initializer_list<std::string_view> ignored) {
-  Context context{file, {}, {}, nullptr};
+  Context context{resources::asAuthored(file), {}, {}, nullptr};
   if (!from.isTable()) return context.complain("", "a table is wanted");
   readRecord(record, fields, from, context, "", ignored);
   for (const Pending& p : context.pending)
@@ -402,7 +403,7 @@ void write(void* value, const ValueType& type, const Value& from, const std::str
 }
 
 std::vector<Object*> readScene(const List& trees, const std::string& file) {
-  Context context{file, {}, {}, nullptr};
+  Context context{resources::asAuthored(file), {}, {}, nullptr};
   for (const Value& tree : trees) {
     if (!tree.isTable()) throw FormatError(file + ": an object is wanted");
     context.roots.push_back(makeObject(tree, nullptr, context));

@@ -62,7 +62,7 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
       for (const Value& s : *scenes) bundle->scenes_.push_back(s.text());
     return bundle;
   } catch (const std::exception&) {
-    logError(describe(std::current_exception()));
+    logError(resources::asAuthored(describe(std::current_exception())));
     return nullptr;
   }
 }
@@ -103,7 +103,7 @@ void* Bundle::loadEntry(Entry& entry, const std::type_info& wanted) {
       if (kind) entry.asset = kind->load(bytes(entry.path), file, entry.name);
       resources::remember(entry.asset, entry.name);
     } catch (const std::exception&) {
-      logError(describe(std::current_exception()));
+      logError(resources::asAuthored(describe(std::current_exception())));
     }
   }
   return resources::as(entry.asset, wanted);

@@ -21,6 +21,7 @@ class Bundle {
   ~Bundle() { unload(false); }
 
   const std::string& name() const { return name_; }
+  const std::string& file() const { return file_; }
   bool contains(std::string_view name) const { return find(name) != nullptr; }
   const std::vector<std::string>& scenePaths() const { return scenes_; }
 

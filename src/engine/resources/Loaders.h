@@ -17,4 +17,7 @@ void remember(const Loaded& asset, std::string_view path);
 // The asset as an object of the wanted class, or as a component of that class that a template carries.
 void* as(const Loaded& asset, const std::type_info& wanted);
 
+// Names a baked file in a message as its author knows it: below assets/.
+std::string asAuthored(std::string message);
+
 }  // namespace engine::resources

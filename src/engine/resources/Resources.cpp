@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -74,7 +75,7 @@ void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
       e.asset = e.make ? e.make() : e.kind->load(readFile(e.file), e.file, std::string(path));
       remember(e.asset, path);
     } catch (const std::exception&) {
-      logError(describe(std::current_exception()));
+      logError(asAuthored(describe(std::current_exception())));
     }
     e.loading = false;
     e.tried = true;
@@ -208,6 +209,18 @@ const std::string& nameOfAsset(const void* asset) {
   static const std::string none;
   auto found = store().names.find(asset);
   return found == store().names.end() ? none : found->second;
+}
+
+std::string asAuthored(std::string message) {
+  const std::pair<std::string, const char*> origins[] = {
+      {store().folder + "/resources/Fonts/", "assets/fonts/"},
+      {store().folder + "/resources/Art/", "assets/art/"},
+      {store().folder + "/resources/Sounds/", "assets/sounds/"},
+      {store().folder + "/", "assets/"}};
+  for (const auto& [baked, authored] : origins)
+    for (std::size_t at = 0; (at = message.find(baked, at)) != message.npos; at += std::strlen(authored))
+      message.replace(at, baked.size(), authored);
+  return message;
 }
 
 std::string readFile(const std::string& file) {

@@ -1,7 +1,10 @@
 #include "foundation/json/JsonSerializer.h"
 
+#include "foundation/json/ForgivingJson.h"
+
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <map>
@@ -151,15 +154,42 @@ bool parse(std::string_view text, std::int32_t& to) {
   return fault == std::errc() && end == text.data() + text.size();
 }
 
-void decodeEnum(void* value, const ValueType& type, const Value& from) {
+// How a document is read. A forgiving reading goes on after a fault, and keeps the place for telling it.
+struct Reading {
+  bool own = false;  // nobody else holds the tree: its texts are moved
+  std::vector<std::string>* faults = nullptr;
+  std::vector<std::string> place = {};
+
+  void tell(std::string_view what) {
+    std::string where;
+    for (const std::string& part : place) where += (where.empty() || part[0] == '[' ? "" : ".") + part;
+    faults->push_back(fmt::format("{}{}{}", where, where.empty() ? "" : ": ", what));
+  }
+  template <class F>
+  void at(std::string_view part, F read) {
+    if (!faults) return read();
+    place.emplace_back(part);
+    try {
+      read();
+    } catch (const engine::Error& fault) {
+      tell(fault.what());
+    }
+    place.pop_back();
+  }
+};
+
+void decodeEnum(void* value, const ValueType& type, const Value& from, Reading& reading) {
   const engine::EnumNames& names = *type.names();
+  auto complain = [&](const std::string& what) {
+    reading.faults ? reading.tell(what) : engine::logError(what);
+  };
   std::int32_t number = 0;
   std::string text = textOf(from);
   type.setEnum(value, 0);
   if (parse(text, number)) {
     if (names.flags || names.find(static_cast<std::int64_t>(number))) return type.setEnum(value, number);
-    engine::logError(fmt::format("EnumEncoder: Could not parse enum: {} (int value: {})",
-                                 engine::typeName(*type.info), number));
+    complain(fmt::format("EnumEncoder: Could not parse enum: {} (int value: {})",
+                         engine::typeName(*type.info), number));
   } else if (const std::int64_t* found = names.find(std::string_view(text))) {
     type.setEnum(value, *found);
   } else if (const std::int64_t* unknown = names.find(std::string_view("Unknown"))) {
@@ -169,8 +199,8 @@ void decodeEnum(void* value, const ValueType& type, const Value& from) {
                     engine::typeName(*type.info), text));
     type.setEnum(value, *unknown);
   } else {
-    engine::logError(fmt::format("EnumEncoder: Could not parse enum: {} (object value: {})",
-                                 engine::typeName(*type.info), text));
+    complain(fmt::format("EnumEncoder: Could not parse enum: {} (object value: {})",
+                         engine::typeName(*type.info), text));
   }
 }
 
@@ -183,45 +213,60 @@ engine::Color decodeColor(std::string text) {
                                                                                 : engine::Color{0, 0, 0, 0};
 }
 
-void decode(void* value, const ValueType& type, const Value& from, bool own);
+void decode(void* value, const ValueType& type, const Value& from, Reading& reading);
 
 class Reader final : public engine::Fields {
  public:
-  Reader(const Table& table, bool own) : table_(table), own_(own) {}
+  Reader(const Table& table, Reading& reading) : table_(table), reading_(reading) {}
   void field(std::string_view name, void* value, const ValueType& type, NullOmissionOption) override {
-    if (const Value* found = table_.find(name)) decode(value, type, *found, own_);
+    if (reading_.faults) known_.push_back(name);
+    if (const Value* found = table_.find(name))
+      reading_.at(name, [&] { decode(value, type, *found, reading_); });
+  }
+  void tellUnknown() {
+    if (!reading_.faults) return;
+    for (const auto& [key, value] : table_)
+      if (key != "_type_" && key != "$type" && std::ranges::find(known_, key) == known_.end())
+        reading_.tell(fmt::format("there is no field \"{}\"", key));
   }
 
  private:
   const Table& table_;
-  const bool own_;
+  Reading& reading_;
+  std::vector<std::string_view> known_;
 };
 
-void decodeFields(void* record, const ValueType& type, const Value& from, bool own) {
+void decodeFields(void* record, const ValueType& type, const Value& from, Reading& reading) {
   const Table* table = from.asTable();
   if (!table) cast(from, *type.info);
-  Reader reader(*table, own);
+  Reader reader(*table, reading);
   type.fields(record, reader);
+  reader.tellUnknown();
   if (type.afterRead) type.afterRead(record);
 }
 
 std::shared_ptr<void> decodeRecord(const std::type_info& declared, const ValueType* declaredType,
-                                   const Value& from, bool own) {
+                                   const Value& from, Reading& reading) {
   const Table* table = from.asTable();
   if (!table) cast(from, declared);
   const ValueType* type = declaredType;
   const Value* named = table->find("$type");
   if (!named) named = table->find("_type_");
   if (named) type = recordNamed(textOf(*named), declared);
-  if (!type || !type->make) return nullptr;
+  if (!type || !type->make) {
+    if (reading.faults)
+      reading.tell(named ? fmt::format("there is no record \"{}\"", textOf(*named))
+                         : "it lacks its \"_type_\"");
+    return nullptr;
+  }
   std::shared_ptr<void> made = type->make();
-  decodeFields(made.get(), *type, from, own);
+  decodeFields(made.get(), *type, from, reading);
   void* asDeclared = made.get();
   engine::types::isKind(*type->info, declared, &asDeclared);
   return {std::move(made), asDeclared};
 }
 
-void decode(void* value, const ValueType& type, const Value& from, bool own) {
+void decode(void* value, const ValueType& type, const Value& from, Reading& reading) {
   switch (type.kind) {
     case Kind::Bool:
       if (!from.asBool()) cast(from, *type.info);
@@ -251,13 +296,13 @@ void decode(void* value, const ValueType& type, const Value& from, bool own) {
       *static_cast<double*>(value) = from.number();
       return;
     case Kind::Text:
-      if (own && from.asText())
+      if (reading.own && from.asText())
         *static_cast<std::string*>(value) = std::move(*const_cast<Value&>(from).asText());
       else
         *static_cast<std::string*>(value) = textOf(from);
       return;
     case Kind::Enumeration:
-      return decodeEnum(value, type, from);
+      return decodeEnum(value, type, from, reading);
     case Kind::Custom:
       if (*type.info == typeid(engine::Color))
         *static_cast<engine::Color*>(value) = decodeColor(textOf(from));
@@ -268,31 +313,38 @@ void decode(void* value, const ValueType& type, const Value& from, bool own) {
       *static_cast<Value*>(value) = from;
       return;
     case Kind::Record:
-      if (!from.isNull()) decodeFields(value, type, from, own);
+      if (!from.isNull()) decodeFields(value, type, from, reading);
       return;
     case Kind::List:
       type.clear(value);
       if (from.isNull()) return;
       if (!from.asList()) cast(from, *type.info);
-      for (const Value& e : *from.asList()) {
+      for (std::size_t i = 0; const Value& e : *from.asList()) {
         void* element = type.add(value, {});
-        if (!e.isNull()) decode(element, type.element(), e, own);
+        reading.at(reading.faults ? fmt::format("[{}]", i++) : "", [&, &e = e] {
+          if (!e.isNull())
+            decode(element, type.element(), e, reading);
+          else if (reading.faults)
+            reading.tell("null stands for nothing here");
+        });
       }
       return;
     case Kind::Map:
       type.clear(value);
       if (from.isNull()) return;
       if (!from.asTable()) cast(from, *type.info);
-      for (const auto& [key, e] : *from.asTable()) decode(type.add(value, key), type.element(), e, own);
+      for (const auto& [key, e] : *from.asTable())
+        reading.at(key,
+                   [&, &element = e] { decode(type.add(value, key), type.element(), element, reading); });
       return;
     case Kind::Optional:
       type.clear(value);
-      if (!from.isNull()) decode(type.add(value, {}), type.element(), from, own);
+      if (!from.isNull()) decode(type.add(value, {}), type.element(), from, reading);
       return;
     case Kind::Owned:
       type.take(value, from.isNull() ? nullptr
                                      : decodeRecord(*type.declared(),
-                                                    type.element ? &type.element() : nullptr, from, own));
+                                                    type.element ? &type.element() : nullptr, from, reading));
       return;
     case Kind::SceneRef:
     case Kind::AssetRef:
@@ -356,10 +408,17 @@ Value EncodeValue(const void* value, const ValueType& type) {
 }
 
 void DecodeValue(void* value, const ValueType& type, const Value& from) {
-  decode(value, type, from, false);
+  Reading reading;
+  decode(value, type, from, reading);
 }
 void DecodeOwnValue(void* value, const ValueType& type, const Value& from) {
-  decode(value, type, from, true);
+  Reading reading{.own = true};
+  decode(value, type, from, reading);
+}
+void DecodeForgiving(void* value, const ValueType& type, const Value& from,
+                     std::vector<std::string>& faults) {
+  Reading reading{.faults = &faults};
+  reading.at("", [&] { decode(value, type, from, reading); });
 }
 
 Value EncodeRecord(void* record, const std::type_info& runtime, const ValueType* declared, bool withId) {
@@ -369,7 +428,8 @@ Value EncodeRecord(void* record, const std::type_info& runtime, const ValueType*
 }
 
 std::shared_ptr<void> DecodeRecord(const ValueType& declared, const Value& from) {
-  return decodeRecord(*declared.info, &declared, from, false);
+  Reading reading;
+  return decodeRecord(*declared.info, &declared, from, reading);
 }
 
 }  // namespace JsonSerializer

@@ -1,5 +1,8 @@
 #include "play/flow/PlayLevelFlow.h"
 
+#include <fmt/format.h>
+
+#include "board/levels/LevelMending.h"
 #include "board/view/core/Dressing.h"
 #include "board/view/goals/GoalPieces.h"
 #include "board/view/stage/Reveal.h"
@@ -45,7 +48,7 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   Step RunAttempt();
   Step Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFlow> pauseFlow);
   bool TryMoveToNextStage();
-  void Enter(std::shared_ptr<LevelData> data, LevelStageInformation information);
+  bool TryEnter(std::shared_ptr<LevelData> data, LevelStageInformation information);
   template <class T>
   T* OnBoard() const {
     return visualAttempt_->VisualBoard().object()->get<T>();
@@ -65,14 +68,23 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   std::shared_ptr<Fiber> attemptFiber_;
 };
 
-void PlayLevelFlow::Enter(std::shared_ptr<LevelData> data, LevelStageInformation information) {
-  stages_.push_back(services_.levelStageFactory->Create(*attempt_, std::move(data), information));
+bool PlayLevelFlow::TryEnter(std::shared_ptr<LevelData> data, LevelStageInformation information) {
+  const std::string source = SourceOf(*data);
+  try {
+    if (!attempt_) attempt_ = services_.levelAttemptFactory->CreateAttempt(context_.Level);
+    if (information.CurrentStageIndex == 0 && stagesData_)
+      information.TotalStageCountInLevel = static_cast<std::int32_t>(stagesData_->Stages.size()) + 1;
+    stages_.push_back(services_.levelStageFactory->Create(*attempt_, std::move(data), information));
+  } catch (const engine::Error& fault) {
+    engine::logError(fmt::format("{}: can't be played: {}", source, fault.what()));
+    return false;
+  }
   attempt_->SetCurrentStage(stages_.back().get());
+  return true;
 }
 
 Step PlayLevelFlow::Setup() {
-  attempt_ = services_.levelAttemptFactory->CreateAttempt(context_.Level);
-  Enter(context_.Level, {0, stagesData_ ? static_cast<std::int32_t>(stagesData_->Stages.size()) + 1 : 0});
+  if (!TryEnter(context_.Level, {})) co_return;
   view_ = services_.assetModel->CreatePlayLevelView();
   if (context_.HideInterface) view_->HideInterface();
   co_yield services_.viewStack->PushView(view_.get(), true);
@@ -86,6 +98,10 @@ Step PlayLevelFlow::Setup() {
 
 Step PlayLevelFlow::Run() {
   if (!visualAttempt_) co_yield Setup();
+  if (!visualAttempt_) {
+    result_.set(LevelAttemptState::Quitted);
+    co_return;
+  }
   do {
     ILevelStage& stage = *stages_.back();
     const bool continues =
@@ -143,11 +159,11 @@ Step PlayLevelFlow::Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFl
 bool PlayLevelFlow::TryMoveToNextStage() {
   if (result_.value() != LevelAttemptState::CompletedGoals || !stagesData_) return false;
   const auto count = static_cast<std::int32_t>(stagesData_->Stages.size());
-  if (currentStageIndex_ >= count) return false;
-  Enter(stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_)].Data,
-        {currentStageIndex_ + 1, count + 1});
-  ++currentStageIndex_;
-  return true;
+  while (currentStageIndex_ < count) {
+    const auto& next = stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_++)];
+    if (TryEnter(next.Data, {currentStageIndex_, count + 1})) return true;
+  }
+  return false;
 }
 
 // Whoever drops the flow without its clean-up gets rid of the view all the same: it looks at these boards.

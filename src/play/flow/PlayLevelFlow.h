@@ -37,6 +37,7 @@ struct PlayLevelFlowContext {
   bool HideInterface = false;           // for those who play for the first time
 };
 
+// A level that can't be played is told, and ends at once as if the player had left it.
 class IPlayLevelFlow : public IFiberRunnable {
  public:
   virtual Step Setup() = 0;

@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "board/levels/LevelDatabase.h"
@@ -48,12 +50,20 @@ class PlayTest final : public Component {
     for (;;) {
       level = std::clamp(level, 1, levels.NumAvailable());
       EnumeratorResult<LevelAttemptState> result;
-      auto flow = flows.Create({.Level = levels.LoadLevelAsset(level - 1)->LevelData()}, result);
-      co_yield flow->Run();
+      BoardEngine::LevelAsset* asset = levels.LoadLevelAsset(level - 1);
+      auto document = asset ? asset->LevelData() : nullptr;
+      std::unique_ptr<PlayLevel::IPlayLevelFlow> flow;
+      if (document) {
+        flow = flows.Create({.Level = document}, result);
+        co_yield flow->Run();
+      }
       const bool won = result.value() == LevelAttemptState::CompletedGoals;
-      co_yield ShowResult(won ? "Won" : "Out of moves");
-      co_yield flow->CleanUp();
-      if (won) level = level < levels.NumAvailable() ? level + 1 : 1;
+      const bool unplayable = !flow || !flow->Attempt() || !flow->Attempt()->CurrentStage();
+      co_yield ShowResult(unplayable ? fmt::format("Level {} can't be played", level)
+                          : won      ? "Won"
+                                     : "Out of moves");
+      if (flow) co_yield flow->CleanUp();
+      if (won || unplayable) level = level < levels.NumAvailable() ? level + 1 : 1;
     }
   }
   void Compose() {

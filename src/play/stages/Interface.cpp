@@ -88,6 +88,7 @@ void CollectGoalWidget::SetUp(play::ILevelStage& stage) {
     VisualGoalPiece* picture = goals_->CreateGoalPiece(goal->PieceId());
     if (!picture) {
       engine::logError("No goal piece was set up for piece id: " + std::string(goal->PieceId()));
+      engine::logInfo("A goal's icon is listed in assets/resources/VisualGoalsDatabase.asset.json");
       continue;
     }
     picture->Initialize(goal->Colors());

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "board/levels/LevelMending.h"
 #include "board/powers/PowerPieces.h"
 #include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"
@@ -129,6 +130,17 @@ std::unique_ptr<ILevelAttempt> LevelAttemptFactory::CreateAttempt(
     std::shared_ptr<LevelData> levelData) const {
   if (!levelData || !levelData->GetData<LevelBasicData>())
     throw engine::Error("The level document has no basic record 'b'");
+  if (auto* stages = const_cast<LevelStagesData*>(levelData->GetData<LevelStagesData>()))
+    for (std::size_t i = 0; i < stages->Stages.size();) {
+      const std::shared_ptr<LevelData>& stage = stages->Stages[i].Data;
+      const std::string source = fmt::format("{}: sd.LevelStages.Stages[{}]", SourceOf(*levelData), i);
+      if (stage) {
+        SetSource(stage, source), ++i;
+        continue;
+      }
+      engine::logError(source + ": the stage has no \"data\"");
+      stages->Stages.erase(stages->Stages.begin() + static_cast<std::ptrdiff_t>(i));
+    }
   return std::make_unique<LevelAttempt>(std::move(levelData));
 }
 
@@ -136,6 +148,7 @@ std::unique_ptr<ILevelStage> LevelStageFactory::Create(ILevelAttempt& attempt,
                                                        std::shared_ptr<LevelData> stageLevelData,
                                                        LevelStageInformation information) const {
   auto board = boards_.CreateGameBoard(attempt.Seed(), *stageLevelData, attempt.Moves());
+  MendLevel(*stageLevelData, board->PieceDefinitionDatabase);
   auto recorder = LevelRecorder::Create(stageLevelData, "", std::make_unique<RecordingStopProvider>(*board));
   board->OnStart.add([recorder = std::weak_ptr(recorder)](BoardEngine::GameBoardBase& started) {
     if (auto r = recorder.lock()) r->StartRecording(static_cast<DunmereGameBoard::GameBoard&>(started));

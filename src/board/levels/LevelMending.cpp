@@ -1,0 +1,93 @@
+#include "board/levels/LevelMending.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <set>
+
+#include "board/rules/Goals.h"
+#include "board/rules/ISpawnerSystem.h"
+#include "engine/core/Environment.h"
+
+namespace DunmereGameBoard {
+namespace {
+
+struct Sources {
+  std::mutex guard;
+  std::map<const LevelData*, std::pair<std::weak_ptr<const LevelData>, std::string>> all;
+};
+Sources& sources() {
+  static Sources known;
+  return known;
+}
+
+class Mending {
+ public:
+  Mending(LevelData& level, const IPieceDefinitionDatabase& pieces) : level_(level) {
+    for (const auto& definition : pieces.IterateDefinitions()) known_.insert(definition->id);
+  }
+  void Run() {
+    for (const auto& [id, record] : level_.LevelSubDatas)
+      if (record && JsonTypeId(typeid(*record)) != id)
+        Tell(fmt::format("sd.{}: a record \"{}\" is found only under its own name", id,
+                         JsonTypeId(typeid(*record))));
+    std::erase_if(level_.Board.Pieces, [&](const PieceData& p) { return !Known(p.Id, "bd.pcs"); });
+    if (auto* goals = Find<LevelGoals>())
+      std::erase_if(goals->Goals, [&](const LevelGoal& g) { return !Known(g.PieceId, "sd.Goals.gl"); });
+    if (auto* spawning = Find<SpawningConfiguration>()) MendSpawning(*spawning);
+  }
+
+ private:
+  template <class T>
+  T* Find() {
+    return const_cast<T*>(level_.GetData<T>());
+  }
+  void Tell(const std::string& what) { engine::logError(fmt::format("{}: {}", SourceOf(level_), what)); }
+  bool Known(const std::string& id, std::string_view place) {
+    if (known_.contains(id)) return true;
+    if (told_.insert(id).second) Tell(fmt::format("{}: there is no piece \"{}\"", place, id));
+    return false;
+  }
+
+  void MendSpawning(SpawningConfiguration& spawning) {
+    std::erase_if(spawning.PreDeterminedPieces,
+                  [&](const PieceData& p) { return !Known(p.Id, "sd.SpawnC.pdsp"); });
+    std::set<std::pair<int, int>> cells;
+    for (const CellData& cell : level_.Board.Cells) cells.emplace(cell.X, cell.Y);
+    for (std::size_t i = 0; i < spawning.SpawnerCollection.All.size(); ++i) {
+      Spawner& spawner = spawning.SpawnerCollection.All[i];
+      const std::string place = fmt::format("sd.SpawnC.s.s[{}]", i);
+      std::erase_if(spawner.Entries, [&](const SpawnerEntry& e) { return !Known(e.PieceId, place + ".se"); });
+      std::erase_if(spawner.SpawnCoords, [&](Coord at) {
+        if (cells.contains({at.x, at.y})) return false;
+        Tell(fmt::format("{}.c: there is no cell at {}: nothing falls in there", place, at.ToString()));
+        return true;
+      });
+    }
+  }
+
+  LevelData& level_;
+  std::set<std::string_view> known_;
+  std::set<std::string> told_;
+};
+
+}  // namespace
+
+std::string SourceOf(const LevelData& level) {
+  std::lock_guard lock(sources().guard);
+  auto found = sources().all.find(&level);
+  return found == sources().all.end() || found->second.first.expired() ? "A level" : found->second.second;
+}
+void SetSource(const std::shared_ptr<const LevelData>& level, std::string source) {
+  std::lock_guard lock(sources().guard);
+  std::erase_if(sources().all, [](const auto& known) { return known.second.first.expired(); });
+  sources().all[level.get()] = {level, std::move(source)};
+}
+
+void MendLevel(LevelData& level, const IPieceDefinitionDatabase& pieces) {
+  Mending(level, pieces).Run();
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,145 @@
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+
+#include "board/engine/GameBoard.h"
+#include "board/levels/LevelDatabase.h"
+#include "board/view/core/VisualBoard.h"
+#include "engine/resources/Resources.h"
+#include "engine/scene/Scene.h"
+#include "support/DocumentChanges.h"
+#include "support/Game.h"
+#include "support/LevelPlay.h"
+
+using namespace BoardEngine;
+using DunmereGameBoard::LevelDatabases::LevelDatabaseSystemBuilder;
+
+namespace {
+
+// The game with this text as its only level; null: the level's file is missing.
+class OneLevel final : public ILevelDatabase, public LevelDatabaseSystemBuilder::ICustomProvider {
+ public:
+  explicit OneLevel(const char* json) : missing_(!json) {
+    if (json) asset_.levelDataJSON = json;
+    asset_.file = "assets/Damaged.level.json";
+    LevelDatabaseSystemBuilder::InstallCustomProvider(this);
+  }
+  ~OneLevel() override { LevelDatabaseSystemBuilder::InstallCustomProvider(nullptr); }
+  std::int32_t NumAvailable() const override { return 1; }
+  std::int32_t LoopingIndex() const override { return 0; }
+  LevelAsset* LoadLevelAsset(std::int32_t) override { return missing_ ? nullptr : &asset_; }
+  std::shared_ptr<ILevelDatabaseLocator> GetLocator() override {
+    struct Locator final : ILevelDatabaseLocator {
+      explicit Locator(ILevelDatabase& l) : levels(l) {}
+      ILevelDatabase& GetLevelDatabase() override { return levels; }
+      void Reset() override {}
+      ILevelDatabase& levels;
+    };
+    return std::make_shared<Locator>(*this);
+  }
+
+ private:
+  LevelAsset asset_;
+  bool missing_;
+};
+
+struct Played {
+  bool board = false, result = false;
+  std::vector<std::string> errors;
+};
+
+// A few seconds with some moves. An exception in the log fails the test.
+Played play(const char* json, unsigned seed = 1) {
+  OneLevel level(json);
+  engine::App::Options options;
+  options.scene = "PlayTest", options.seed = 3;
+  Game game(options);
+  std::minstd_rand random(seed);
+  Played played;
+  for (int i = 0; i < 12; ++i) {
+    game.step(15);
+    for (engine::Object* root : engine::Scene::current().roots()) {
+      played.result |= root->name() == "ResultView";
+      auto* visual = root->getBelow<DunmereGameBoard::VisualBoard>();
+      if (!visual || !visual->Board()) continue;
+      played.board = true;
+      auto moves = ::play::validMoves(*visual->Board());
+      if (!moves.empty()) visual->Board()->Input.HandleInput(moves[random() % moves.size()].info);
+    }
+  }
+  for (const Game::Line& line : game.log)
+    if (line.type == engine::LogType::Error) played.errors.push_back(line.text);
+  return played;
+}
+
+std::string levelText(int number) {
+  return engine::resources::readFile(
+      fmt::format("assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", number));
+}
+
+std::string with(std::string text, std::string_view what, std::string_view instead) {
+  std::size_t at = text.find(what);
+  EXPECT_NE(at, text.npos) << what;
+  return at == text.npos ? text : text.replace(at, what.size(), instead);
+}
+
+TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
+  const std::string whole = levelText(1);
+  struct Case {
+    std::string json, told;
+    bool plays = true;
+  } cases[] = {
+      {with(whole, R"("m":12)", R"("m":null)"), "sd.b.m: null"},
+      {with(whole, R"("SpawnC":{"_type_":"SpawnC")", R"("SpawnC":{"_type_":"Spawn")"),
+       "sd.SpawnC: there is no record \"Spawn\""},
+      {with(whole, R"("SpawnC":{)", R"("Spawn":{)"), "sd.Spawn: a record \"SpawnC\""},
+      {with(whole, R"({"x":3,"y":6})", R"({"x":3,"y":7})"), "there is no cell at"},
+      {with(whole, R"("pid":"n")", R"("pid":"nn")"), "there is no piece \"nn\""},
+      {with(whole, R"("id":"n")", R"("id":"nn")"), "there is no piece \"nn\""},
+      {with(whole, R"("sd":{)", R"("sd":{"LevelStages":{"_type_":"LevelStages","Stages":[{}]},)"),
+       "sd.LevelStages.Stages[0]: the stage has no \"data\""},
+      {with(whole, R"("m":12,)", R"("m":12)"), "Damaged.level.json:2:"},
+      {whole.substr(0, whole.size() / 2), "Damaged.level.json:", false},
+      {with(whole, R"("b":{)", R"("bb":{)"), "no basic record", false},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.told);
+    Played played = play(c.json.c_str());
+    EXPECT_EQ(played.board, c.plays);
+    EXPECT_TRUE(std::ranges::any_of(played.errors, [&](const std::string& line) {
+      return line.find("assets/Damaged.level.json") != line.npos && line.find(c.told) != line.npos;
+    })) << (played.errors.empty() ? "no error line" : played.errors[0]);
+  }
+  EXPECT_TRUE(play(nullptr).result) << "the player is told of a missing level";
+}
+
+void damage(int levels, int each) {
+  int told = 0;
+  for (int number = 1; number <= levels; ++number) {
+    const std::string whole = levelText(number);
+    for (int i = 0; i < each; ++i) {
+      auto seed = static_cast<unsigned>(number * 1000 + i);
+      SCOPED_TRACE(fmt::format("level {}, damage {}", number, seed));
+      std::minstd_rand random(seed);
+      random.discard(3);
+      mutator::Value document = mutator::decode(whole);
+      mutator::change(document, random);
+      const std::string text = jsonEncode(document);
+      if (const char* file = std::getenv("DAMAGED")) std::ofstream(file) << text;
+      told += !play(text.c_str(), seed).errors.empty();
+    }
+  }
+  EXPECT_GT(told, levels * each / 4);
+}
+
+TEST(DamagedLevel, OfAnyKindLeavesTheGameRunning) {
+  damage(20, 1);
+}
+TEST(DamagedLevel, OfAnyKindLeavesTheGameRunningLong) {
+  damage(20, 30);
+}
+
+}  // namespace
