@@ -2,6 +2,7 @@
 #include "engine/canvas/Layout.h"
 #include "engine/canvas/ScrollView.h"
 #include "engine/canvas/TextInput.h"
+#include "support/Game.h"
 #include "support/Screen.h"
 #include "ui/views/DisabledMultiTouchInputModule.h"
 
@@ -141,4 +142,18 @@ TEST_F(TouchTest, ANameIsWritten) {
   destroy(name->object());
   app.step();
   EXPECT_FALSE(input::takesText());
+}
+
+TEST(WidgetsScene, ShowsEveryPartAndAnswersTheFinger) {
+  App::Options options;
+  options.scene = "Widgets";
+  Game game(options);
+  game.step(330);
+  game.tap("WidgetGallery/Name");
+  game.type("Anna");
+  EXPECT_EQ(game.object("WidgetGallery/Name")->get<TextInput>()->text(), "Anna");
+  auto* list = game.object("WidgetGallery/List")->get<ScrollView>();
+  game.drag({540, 1000}, {540, 1300});
+  EXPECT_GT(list->position().y, 0.1f);
+  for (const Game::Line& line : game.log) EXPECT_EQ(line.type, LogType::Plain) << line.text;
 }

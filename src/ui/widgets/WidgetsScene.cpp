@@ -1,6 +1,7 @@
 #include "engine/animation/SkeletalAnimation.h"
 #include "engine/canvas/Image.h"
 #include "engine/core/Environment.h"
+#include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/animations/ElementsAnimator.h"
@@ -78,18 +79,19 @@ void WidgetGallery::EverySecond(std::int32_t second) {
 class WidgetsScene final : public Component {
  public:
   void fields(Fields& f) override { f("gallery", gallery); }
-  void created() override {
-    container_.Configuration.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(
-        &container_.InstanceLocator());
-    container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
-    container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
-    container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
-    WidgetGallery* view = instantiate(gallery.get());
-    flow_.Run(container_.Resolve<QuellarModules::ViewFramework::IViewStack>()->PushView(view, true));
-  }
+  void created() override { flow_.Run(Show()); }
   Asset<WidgetGallery> gallery;
 
  private:
+  Step Show() {
+    Dunmere::BootStrapping::Boot::Configure(container_);
+    container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
+    container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
+    container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
+    auto& views = *container_.Resolve<QuellarModules::ViewFramework::IViewStack>();
+    co_yield views.PushView(instantiate(gallery.get()), true);
+  }
+
   DIContainer container_;
   FiberRunner flow_;
 };
