@@ -204,8 +204,7 @@ void App::frame(double elapsed) {
           input::happen({K::Move, at(event.motion.x, event.motion.y), 0, {}});
           break;
         case SDL_MOUSEWHEEL:
-          input::happen(
-              {K::Scroll, {static_cast<float>(event.wheel.x), static_cast<float>(event.wheel.y)}, 0, {}});
+          input::happen({K::Scroll, {event.wheel.preciseX, event.wheel.preciseY}, 0, {}});
           break;
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
