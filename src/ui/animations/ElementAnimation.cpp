@@ -15,9 +15,12 @@ const Curve evenly = Curve::linear(0, 0, 1, 1);
 
 // A curve that ends half-way leaves the graphic half-way; a group always gets to the end.
 Step FadeAlpha(Ref<Graphic> graphic, float startAlpha, float endAlpha, float duration, Curve curve) {
+  if (!graphic) co_return;
+  const Color color = graphic->color();
   for (float time = 0; graphic; time += environment().delta) {
     const bool over = time >= duration;
-    SetAlpha(*graphic, lerp(startAlpha, endAlpha, curve.evaluate(over ? 1 : time / duration)));
+    const float share = curve.evaluate(over ? 1 : time / duration);
+    graphic->setColor(color.withAlpha(lerp(startAlpha, endAlpha, share)));
     if (over) co_return;
     co_yield nullptr;
   }

@@ -1,5 +1,7 @@
 #include "ui/widgets/CanvasParticles.h"
 
+#include <algorithm>
+
 using namespace engine;
 
 namespace QuellarModules::CanvasParticles {
@@ -35,8 +37,10 @@ void CanvasParticleSystem::build(CanvasMesh& mesh) {
   if (!known_ || !particleSystem) return;
   mesh.texture = currentTexture;
   particleSystem->bake(mesh.vertices, mesh.indices, false);
-  const std::size_t trails = mesh.vertices.size();
+  const std::size_t trails = mesh.vertices.size(), behind = mesh.indices.size();
   if (particleSystem->trail.on) particleSystem->bake(mesh.vertices, mesh.indices, true);
+  std::rotate(mesh.indices.begin(), mesh.indices.begin() + static_cast<std::ptrdiff_t>(behind),
+              mesh.indices.end());  // trails are drawn first, below their particles
   // Trails are plain colour: they show the particle's picture by its middle, and only how opaque that is.
   if (const Sprite* picture = Picture())
     for (std::size_t i = trails; i < mesh.vertices.size(); ++i)

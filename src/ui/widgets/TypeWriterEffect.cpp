@@ -15,7 +15,7 @@ TYPE(TypeWriterEffectRunner)
 void TypeWriterEffect::SetProgression(float progression) {
   if (progression == progression_) return;
   progression_ = progression;
-  refresh();
+  Refresh();
 }
 
 // A letter's shadow and rim come and go with it.
