@@ -66,11 +66,12 @@ TEST_F(TouchTest, ListsScrollAndStopAtTheirEnds) {
   happen(K::Release, middle + Vec2{0, 180});
   app.step(10);
   EXPECT_GT(top(), 500);
-  EXPECT_EQ(clicks, 1);
-  app.step(600);
-  const float rested = top();
+  happen(K::Press, middle);  // caught: no button takes this one
+  const float caught = top();
+  happen(K::Release, middle);
   app.step(10);
-  EXPECT_EQ(top(), rested);
+  EXPECT_EQ(top(), caught);
+  EXPECT_EQ(clicks, 1);
   // A finger that rests before it lets go throws nothing.
   happen(K::Press, middle), happen(K::Move, middle - Vec2{0, 30}), happen(K::Move, middle - Vec2{0, 60});
   app.step(60);

@@ -11,7 +11,7 @@ TYPE(ScrollView)
 
 namespace {
 constexpr float keptAfterASecond = 0.08f;  // of its speed
-constexpr float slowest = 12;              // units a second
+constexpr float slowest = 12, fast = 100;  // units a second
 }  // namespace
 
 // The content's rectangle in that of the view. What fits whole rests where its pivot says.
@@ -56,7 +56,7 @@ void ScrollView::late() {
   if (delta <= 0) return;
   if (dragged_) {
     // Over the last few frames: a finger that rests before it lets go throws nothing.
-    speed_ = lerp(speed_, moved_ / delta, delta * 12);
+    speed_ = lerp(speed_, moved_ / delta, delta * 20);
   } else {
     speed_ *= std::pow(keptAfterASecond, delta);
     if (length(speed_) < slowest) speed_ = {};
@@ -75,6 +75,12 @@ Vec2 ScrollView::pointerHere(const PointerEvent& e) const {
   if (!camera) return {};
   const float depth = camera->depthOf(place()->worldPosition());
   return place()->pointFromWorld(camera->screenToWorld({e.position.x, e.position.y, depth})).xy();
+}
+
+// A touch that catches the content as it runs means nothing else.
+void ScrollView::initializeDrag(PointerEvent& e) {
+  if (length(speed_) > fast) e.eligibleForClick = false;
+  speed_ = {};
 }
 
 void ScrollView::beginDrag(PointerEvent& e) {

@@ -20,7 +20,7 @@ class ScrollView final : public Graphic,
     f("content", content), f("horizontal", horizontal), f("vertical", vertical), f("wheelStep", wheelStep);
   }
   void late() override;
-  void initializeDrag(PointerEvent&) override { speed_ = {}; }
+  void initializeDrag(PointerEvent& e) override;
   void beginDrag(PointerEvent& e) override;
   void drag(PointerEvent& e) override;
   void endDrag(PointerEvent&) override { dragged_ = false; }
