@@ -59,7 +59,7 @@ class PlayTest final : public Component {
       }
       const bool won = result.value() == LevelAttemptState::CompletedGoals;
       const bool unplayable = !flow || !flow->Attempt() || !flow->Attempt()->CurrentStage();
-      co_yield ShowResult(unplayable ? fmt::format("Level {} can't be played", level)
+      co_yield ShowResult(unplayable ? fmt::format("Level {} is broken", level)
                           : won      ? "Won"
                                      : "Out of moves");
       if (flow) co_yield flow->CleanUp();
