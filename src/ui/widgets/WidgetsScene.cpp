@@ -3,10 +3,15 @@
 #include "engine/core/Environment.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/animations/ElementsAnimator.h"
 #include "ui/localization/L.h"
 #include "ui/localization/LocalizationRuntime.h"
+#include "ui/screens/ButtonBinders.h"
+#include "ui/screens/Flows.h"
+#include "ui/screens/SharedViewControllers.h"
+#include "ui/screens/ViewButton.h"
 #include "ui/views/ViewFramework.h"
 #include "ui/widgets/GrayableButton.h"
 #include "ui/widgets/TimeFormattingUtility.h"
@@ -19,11 +24,14 @@ using namespace engine;
 
 class WidgetGallery final : public Component, public QuellarModules::ViewFramework::IView {
  public:
-  void fields(Fields& f) override { f("cells", cells); }
+  void fields(Fields& f) override {
+    f("cells", cells), f("OneButton", OneButton), f("TwoButtons", TwoButtons), f("Busy", Busy), f("Dip", Dip);
+  }
   Object* gameObject() const override { return object(); }
   void started() override;
   void frame() override;
   Ref<Place> cells;
+  ViewButton OneButton, TwoButtons, Busy, Dip;
 
  private:
   Object* Find(const char* path) const { return cells->find(path)->object(); }
@@ -88,10 +96,35 @@ class WidgetsScene final : public Component {
     container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
     container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
-    auto& views = *container_.Resolve<QuellarModules::ViewFramework::IViewStack>();
-    co_yield views.PushView(instantiate(gallery.get()), true);
+    transition_ = container_.Resolve<IFullScreenTransition>();
+    dialogs_ = container_.Resolve<ISharedViewControllersFactory>();
+    container_.Resolve<Dunmere::Buttons::ICanvasViewButtonEvents>();  // from now on view buttons take presses
+    WidgetGallery* view = instantiate(gallery.get());
+    view->OneButton.Clicked().add([this] { flow_.Run(Ask("")); });
+    view->TwoButtons.Clicked().add([this] { flow_.Run(Ask(L::Get("Cancel"))); });
+    view->Busy.Clicked().add([this] { flow_.Run(BusyForTwoSeconds()); });
+    view->Dip.Clicked().add([this] { flow_.Run(DipToBlack()); });
+    co_yield container_.Resolve<QuellarModules::ViewFramework::IViewStack>()->PushView(view, true);
   }
-
+  Step Ask(std::string secondAnswer) {
+    auto dialog = dialogs_->CreateBasicDialogViewController();
+    dialog->ShowView(L::Get("Are you sure?"), L::Get("No crew has cast off yet"), L::Get("Okay"),
+                     secondAnswer);
+    auto answer = EnumeratorResult<BasicDialogResult>();
+    co_yield dialog->WaitForResultAndClose(answer);
+  }
+  Step BusyForTwoSeconds() {
+    auto spinner = dialogs_->CreateSpinnerViewController();
+    spinner->ShowView(L::Get("Please wait..."));
+    co_yield FiberHelper::Wait(2);
+    spinner->CloseView();
+  }
+  Step DipToBlack() {
+    co_yield transition_->TransitionOut();
+    co_yield transition_->TransitionIn();
+  }
+  IFullScreenTransition* transition_ = nullptr;
+  ISharedViewControllersFactory* dialogs_ = nullptr;
   DIContainer container_;
   FiberRunner flow_;
 };

@@ -1,0 +1,86 @@
+#include "ui/screens/BasicDialogView.h"
+
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+#include "foundation/fibers/Fiber.h"
+
+namespace Dunmere::SharedViewControllers {
+
+using engine::attributes::method;
+TYPE(BasicDialogView, method("FirstButtonPressRegistered", &BasicDialogView::FirstButtonPressRegistered),
+     method("SecondButtonPressRegistered", &BasicDialogView::SecondButtonPressRegistered))
+TYPE(SpinnerView)
+BUILDER(SharedViewControllersSystemBuilder)
+
+void BasicDialogView::Setup(const std::string& header, const std::string& message,
+                            const std::string& firstButtonOption, const std::string& secondButtonOption) {
+  titleLabel->setText(header);
+  messageLabel->setText(message);
+  const bool both = !firstButtonOption.empty() && !secondButtonOption.empty();
+  auto setUp = [both](engine::Object& button, engine::Text& label, const std::string& text) {
+    button.setActive(!text.empty());
+    if (text.empty()) return;
+    label.setText(text);
+    if (!both) button.rect()->setAnchoredPosition({0, button.rect()->anchoredPosition().y});
+  };
+  setUp(*firstButton, *firstButtonLabel, firstButtonOption);
+  setUp(*secondButton, *secondButtonLabel, secondButtonOption);
+}
+
+IBasicDialogView* AssetModel::CreateBasicDialogView() {
+  return AssetModels::Create<IBasicDialogView>("SharedViewControllers/BasicDialogView");
+}
+ISpinnerView* AssetModel::CreateSpinnerView() {
+  return AssetModels::Create<ISpinnerView>("SharedViewControllers/SpinnerView");
+}
+
+void BasicDialogViewController::ShowView(const std::string& header, const std::string& message,
+                                         const std::string& firstButtonOption,
+                                         const std::string& secondButtonOption) {
+  if (view) return;
+  view = assets.CreateBasicDialogView();
+  object_ = view->gameObject();
+  view->Setup(header, message, firstButtonOption, secondButtonOption);
+  viewPresentation.ShowView(view);
+}
+
+Step BasicDialogViewController::WaitForResultAndClose(EnumeratorResult<BasicDialogResult> result) {
+  return Wait(&viewPresentation, view, object_, result);
+}
+
+// The controller may be gone before the answer comes. A dialog destroyed from outside gives none.
+Step BasicDialogViewController::Wait(IViewPresentation* viewPresentation, IBasicDialogView* view,
+                                     Ref<engine::Object> object, EnumeratorResult<BasicDialogResult> result) {
+  auto answer = std::make_shared<BasicDialogResult>(BasicDialogResult::Undefined);
+  if (view && object)
+    view->OnResultChanged = [answer, before = view->OnResultChanged](BasicDialogResult given) {
+      before(given);
+      *answer = given;
+    };
+  while (object && *answer == BasicDialogResult::Undefined) co_yield nullptr;
+  result.set(*answer);
+  if (object) viewPresentation->CloseAndDestroyView(view, true);
+}
+
+void SpinnerViewController::ShowView(const std::string& message) {
+  if (object_) return;
+  view = assets.CreateSpinnerView();
+  object_ = view->gameObject();
+  view->StartSpinner();
+  view->UpdateMessage(message);
+  viewPresentation.ShowView(view);
+}
+
+void SpinnerViewController::UpdateMessage(const std::string& message) {
+  if (object_) view->UpdateMessage(message);
+}
+
+void SpinnerViewController::CloseView() {
+  if (object_) viewPresentation.CloseAndDestroyView(view, true);
+}
+
+SharedViewControllersSystem SharedViewControllersSystemBuilder::Build(IViewPresentation* viewPresentation) {
+  return {std::make_unique<SharedViewControllersFactory>(std::make_unique<AssetModel>(), *viewPresentation)};
+}
+
+}  // namespace Dunmere::SharedViewControllers

@@ -1,0 +1,73 @@
+#include "ui/screens/ButtonBinders.h"
+
+#include "engine/canvas/Button.h"
+#include "engine/core/App.h"
+#include "foundation/composition/Producer.h"
+
+namespace {
+
+void reload() {
+  ButtonBinderRegistry::StaticReload();
+}
+LOAD_HOOK(AfterFirstScene, 0, reload)
+
+}  // namespace
+
+std::unique_ptr<ButtonBinderRegistry>& ButtonBinderRegistry::instance() {
+  static auto one = std::make_unique<ButtonBinderRegistry>();
+  return one;
+}
+
+bool ButtonBinderRegistry::TryBind(engine::Object* button, std::function<void()> action) {
+  if (!button) return false;
+  for (const auto& binder : binders)
+    if (binder->TryBind(button, action)) return true;
+  return false;
+}
+
+namespace Dunmere::Buttons {
+
+BUILDER(CanvasViewButtonBinderSystem)
+
+bool CanvasViewButtonBinder::TryBind(engine::Object* object, std::function<void()> action) {
+  auto* button = object->get<engine::Button>();
+  if (!button) return false;
+  button->clicked.add(
+      [button = engine::Ref<engine::Button>(button), action = std::move(action), events = buttonEvents] {
+        action();
+        if (button) events->InvokeButtonClicked(*button);
+      });
+  return true;
+}
+
+CanvasViewButtonBinderSystem CanvasViewButtonBinderSystem::Build() {
+  auto events = std::make_shared<CanvasViewButtonEvents>();
+  ButtonBinderRegistry::Instance().Register(std::make_shared<CanvasViewButtonBinder>(events));
+  return {events};
+}
+
+}  // namespace Dunmere::Buttons
+
+namespace Dunmere::ButtonAnalytics {
+
+TYPE(ButtonClickedEvent, QuellarAnalytics::EventAttribute("buttonClicked", false))
+SERVICE(ButtonAnalyticsSystem, Buttons::ICanvasViewButtonEvents, IAnalytics, IMainProgressionModel)
+
+std::string ButtonIdProvider::GetId(const engine::Button& button) {
+  std::string id;
+  for (const engine::Place* at = button.place(); at; at = at->parent())
+    id = id.empty() ? at->object()->name() : at->object()->name() + "/" + id;
+  return id;
+}
+
+void ButtonEventsLogger::StartListening() {
+  if (mainProgressionModel.Progress() > 20) return;
+  clicked_ =
+      buttonEvents.ButtonClicked.add([this](engine::Button& button) { ButtonEventsOnButtonClicked(button); });
+}
+
+void ButtonEventsLogger::ButtonEventsOnButtonClicked(const engine::Button& button) {
+  analytics.LogEvent(ButtonClickedEvent{buttonIdProvider->GetId(button)});
+}
+
+}  // namespace Dunmere::ButtonAnalytics

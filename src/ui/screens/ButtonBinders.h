@@ -1,0 +1,115 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "diagnostics/analytics/Analytics.h"
+#include "engine/core/Event.h"
+#include "play/mainlevels/MainProgression.h"
+
+namespace engine {
+class Button;
+class Object;
+}  // namespace engine
+
+// Hooks an action into whatever takes presses on an object.
+class IButtonBinder {
+ public:
+  virtual ~IButtonBinder() = default;
+  virtual bool TryBind(engine::Object* button, std::function<void()> action) = 0;  // false: not its kind
+};
+class IButtonBinderRegistry {
+ public:
+  virtual ~IButtonBinderRegistry() = default;
+  virtual void Register(std::shared_ptr<IButtonBinder> binder) = 0;
+  virtual bool TryBind(engine::Object* button, std::function<void()> action) = 0;
+};
+class ButtonBinderRegistry final : public IButtonBinderRegistry {
+ public:
+  static IButtonBinderRegistry& Instance() { return *instance(); }
+  static void StaticReload() { instance() = std::make_unique<ButtonBinderRegistry>(); }
+  void Register(std::shared_ptr<IButtonBinder> binder) override { binders.push_back(std::move(binder)); }
+  bool TryBind(engine::Object* button, std::function<void()> action) override;
+
+ private:
+  static std::unique_ptr<ButtonBinderRegistry>& instance();
+  std::vector<std::shared_ptr<IButtonBinder>> binders;
+};
+
+namespace Dunmere::Buttons {
+
+class ICanvasViewButtonEvents {
+ public:
+  virtual ~ICanvasViewButtonEvents() = default;
+  engine::Event<engine::Button&> ButtonClicked;  // every bound one, after its own action
+};
+class CanvasViewButtonEvents final : public ICanvasViewButtonEvents {
+ public:
+  void InvokeButtonClicked(engine::Button& button) { ButtonClicked(button); }
+};
+class CanvasViewButtonBinder final : public IButtonBinder {
+ public:
+  explicit CanvasViewButtonBinder(std::shared_ptr<CanvasViewButtonEvents> events)
+      : buttonEvents(std::move(events)) {}
+  bool TryBind(engine::Object* button, std::function<void()> action) override;
+
+ private:
+  std::shared_ptr<CanvasViewButtonEvents> buttonEvents;
+};
+struct CanvasViewButtonBinderSystem {
+  std::shared_ptr<ICanvasViewButtonEvents> canvasViewButtonEvents;
+  static CanvasViewButtonBinderSystem Build();
+};
+
+}  // namespace Dunmere::Buttons
+
+namespace Dunmere::ButtonAnalytics {
+
+struct ButtonClickedEvent {
+  QuellarAnalytics::RequiredParam<std::string> ButtonId;
+  void fields(Fields& f) { f("ButtonId", ButtonId); }
+};
+class IButtonIdProvider {
+ public:
+  virtual ~IButtonIdProvider() = default;
+  virtual std::string GetId(const engine::Button& button) = 0;
+};
+class ButtonIdProvider final : public IButtonIdProvider {
+ public:
+  std::string GetId(const engine::Button& button) override;  // names from the root: "Root/View/Panel/Play"
+};
+
+// Tells of each click during a player's first levels.
+class ButtonEventsLogger final {
+ public:
+  ButtonEventsLogger(IAnalytics& analytics, Buttons::ICanvasViewButtonEvents& buttonEvents,
+                     std::unique_ptr<IButtonIdProvider> buttonIdProvider,
+                     const IMainProgressionModel& mainProgressionModel)
+      : analytics(analytics),
+        buttonEvents(buttonEvents),
+        buttonIdProvider(std::move(buttonIdProvider)),
+        mainProgressionModel(mainProgressionModel) {}
+  void StartListening();
+
+ private:
+  void ButtonEventsOnButtonClicked(const engine::Button& button);
+  IAnalytics& analytics;
+  Buttons::ICanvasViewButtonEvents& buttonEvents;
+  std::unique_ptr<IButtonIdProvider> buttonIdProvider;
+  const IMainProgressionModel& mainProgressionModel;
+  engine::ScopedToken clicked_;
+};
+class ButtonAnalyticsSystem final {
+ public:
+  ButtonAnalyticsSystem(Buttons::ICanvasViewButtonEvents* buttonEvents, IAnalytics* analytics,
+                        IMainProgressionModel* mainProgressionModel)
+      : logger_(*analytics, *buttonEvents, std::make_unique<ButtonIdProvider>(), *mainProgressionModel) {
+    logger_.StartListening();
+  }
+
+ private:
+  ButtonEventsLogger logger_;
+};
+
+}  // namespace Dunmere::ButtonAnalytics

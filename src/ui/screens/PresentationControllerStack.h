@@ -1,0 +1,59 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/composition/InstanceLocator.h"
+#include "foundation/fibers/Fiber.h"
+#include "ui/screens/Flows.h"
+
+namespace Dunmere::Controllers {
+
+// The game's top-level screens, one on top of another.
+class PresentationControllerStack final : public IPresentationControllerStack {
+ public:
+  PresentationControllerStack(IDIInstanceLocator* instances, IFullScreenStack* fullScreenStack)
+      : diInstanceLocator(*instances), fullScreenStack(*fullScreenStack) {}
+  Step Push(std::shared_ptr<IPresentationController> controller) override;
+  Step Pop(std::shared_ptr<IPresentationController> controller) override;
+  std::shared_ptr<IPresentationController> Top() const override {
+    return controllers.empty() ? nullptr : controllers.back();
+  }
+
+ private:
+  IDIInstanceLocator& diInstanceLocator;
+  IFullScreenStack& fullScreenStack;
+  std::vector<std::shared_ptr<IPresentationController>> controllers;
+};
+
+// Who has the whole screen. Each change is covered by a transition.
+class FullScreenStack final : public IFullScreenStack {
+ public:
+  explicit FullScreenStack(IFullScreenTransition* transition) : transition(*transition) {}
+  std::shared_ptr<IFullScreenOwner> Top() const override {
+    return entries.empty() ? nullptr : entries.back();
+  }
+  Step PushWithTransition(std::shared_ptr<IFullScreenOwner> owner) override;
+  Step PopWithTransition(std::shared_ptr<IFullScreenOwner> owner) override;
+
+ private:
+  Step Change(std::shared_ptr<IFullScreenOwner> from, std::shared_ptr<IFullScreenOwner> to);
+  IFullScreenTransition& transition;
+  std::vector<std::shared_ptr<IFullScreenOwner>> entries;
+};
+
+namespace FlowRunner {
+
+class FlowRunner final : public IFlowRunner {
+ public:
+  explicit FlowRunner(IDIInstanceLocator* instances) : instanceLocator(*instances) {}
+  Step RunAndWait(std::shared_ptr<IFiberRunnable> flow) override;
+
+ private:
+  void RunFlow(std::shared_ptr<IFiberRunnable> flow, std::function<void()> onCompleted) override;
+  void Inject(IFiberRunnable& flow);
+  IDIInstanceLocator& instanceLocator;
+  FiberRunner fiberRunner{FiberBucket::Update};
+};
+
+}  // namespace FlowRunner
+}  // namespace Dunmere::Controllers

@@ -1,0 +1,111 @@
+#include <gmock/gmock.h>
+
+#include "engine/canvas/Text.h"
+#include "engine/render/Drawing.h"
+#include "foundation/composition/Container.h"
+#include "support/Game.h"
+#include "ui/screens/Flows.h"
+#include "ui/screens/PresentationControllerStack.h"
+
+using namespace Dunmere::Controllers;
+using testing::ElementsAre;
+
+namespace {
+
+engine::App::Options widgets() {
+  engine::App::Options options;
+  options.scene = "Widgets";
+  return options;
+}
+
+// The gallery of widgets, where each button opens one of the shared screens.
+class ScreensTest : public testing::Test {
+ protected:
+  ScreensTest() { game.step(5); }
+  static std::string button(const std::string& name) {
+    return "WidgetGallery/List/Content/" + name + "/Button";
+  }
+  Game game{widgets()};
+};
+
+TEST_F(ScreensTest, ADialogEndsWithItsAnswer) {
+  const std::string dialog = "BasicDialogView/Panel/";
+  game.tap(button("TwoButtons"));
+  game.step(30);
+  ASSERT_TRUE(game.object(dialog + "SecondButton"));
+  EXPECT_EQ(game.object(dialog + "FirstButton/Label")->get<engine::Text>()->text(), "Okay");
+  game.tap(dialog + "SecondButton");
+  game.step(30);
+  EXPECT_FALSE(game.object("BasicDialogView"));
+
+  game.tap(button("OneButton"));
+  game.step(30);
+  EXPECT_FALSE(game.object(dialog + "SecondButton")->activeInScene());
+  EXPECT_EQ(game.object(dialog + "FirstButton")->rect()->anchoredPosition().x, 0);
+}
+
+TEST_F(ScreensTest, TheScreenDipsToBlackAndBack) {
+  game.tap(button("Dip"));
+  float darkest = 0;
+  for (int i = 0; i < 40; ++i) {
+    game.step();
+    if (engine::Drawing::fill) darkest = std::max(darkest, engine::Drawing::fill->a);
+  }
+  EXPECT_EQ(darkest, 1);
+  EXPECT_FALSE(engine::Drawing::fill);
+}
+
+std::vector<std::string> happened;
+
+struct Screen final : IPresentationController, IFullScreenOwner {
+  explicit Screen(std::string name) : name(std::move(name)) {}
+  void OnPushed() override { happened.push_back(name + " pushed"); }
+  Step OnPopped() override {
+    happened.push_back(name + " popped");
+    co_return;
+  }
+  Step ScreenLost() override {
+    happened.push_back(name + " lost");
+    co_return;
+  }
+  Step ScreenAcquired() override {
+    happened.push_back(name + " acquired");
+    co_return;
+  }
+  std::string name;
+};
+struct Curtain final : IFullScreenTransition {
+  Step TransitionOut() override {
+    happened.push_back("out");
+    co_return;
+  }
+  Step TransitionIn() override {
+    happened.push_back("in");
+    co_return;
+  }
+};
+
+TEST(ScreenStackTest, EachChangeHappensBehindTheCurtain) {
+  Game game;
+  DIContainer container;
+  Curtain curtain;
+  FullScreenStack screens(&curtain);
+  PresentationControllerStack stack(&container.InstanceLocator(), &screens);
+  auto home = std::make_shared<Screen>("home"), level = std::make_shared<Screen>("level");
+  FiberRunner fibers;
+  auto run = [&](Step step) {
+    happened.clear();
+    fibers.Run(std::move(step));
+    game.step(3);
+  };
+  run(stack.Push(home));
+  EXPECT_THAT(happened, ElementsAre("home pushed", "home acquired", "in"));
+  run(stack.Push(level));
+  EXPECT_THAT(happened, ElementsAre("level pushed", "out", "home lost", "level acquired", "in"));
+  EXPECT_EQ(stack.Top(), level);
+  run(stack.Pop(level));
+  EXPECT_THAT(happened, ElementsAre("level popped", "out", "level lost", "home acquired", "in"));
+  EXPECT_EQ(screens.Top(), home);
+}
+
+}  // namespace
