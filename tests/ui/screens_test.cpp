@@ -21,7 +21,7 @@ engine::App::Options widgets() {
 // The gallery of widgets, where each button opens one of the shared screens.
 class ScreensTest : public testing::Test {
  protected:
-  ScreensTest() { game.step(5); }
+  ScreensTest() { game.step(40); }
   static std::string button(const std::string& name) {
     return "WidgetGallery/List/Content/" + name + "/Button";
   }
