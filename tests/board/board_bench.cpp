@@ -6,6 +6,7 @@
 
 #include "board/factory/GameBoardFactory.h"
 #include "board/levels/LevelRecording.h"
+#include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 #include "support/LevelPlay.h"
 

@@ -1,8 +1,8 @@
 #include "board/rules/Clusters.h"
 
-#include "board/engine/GameBoardBase.h"
-
 #include <algorithm>
+
+#include "board/engine/GameBoardBase.h"
 
 namespace DunmereGameBoard {
 
