@@ -18,10 +18,14 @@ NeighborCache::NeighborCache(GameBoardBase& gameBoard, CellsFilter filter)
 void NeighborCache::Build() {
   columns_ = cells_.Columns();
   neighbours_.assign(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells_.Rows()), {});
+  indices_.assign(neighbours_.size(), {-1, -1, -1, -1, -1});
   cells_.Iterate(filter_, [this](Cell* cell) {
     std::size_t next = 0;
-    auto& list = neighbours_[static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_)];
-    cells_.GetNeighbors(cell->coord, filter_, [&](Cell* neighbour) { list[next++] = neighbour; });
+    std::size_t index = IndexOf(cell);
+    cells_.GetNeighbors(cell->coord, filter_, [&](Cell* neighbour) {
+      indices_[index][next] = static_cast<std::int32_t>(IndexOf(neighbour));
+      neighbours_[index][next++] = neighbour;
+    });
   });
 }
 
@@ -53,36 +57,43 @@ bool BlocksClusters(const Piece* piece) {
 void ClusterUtility::UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                               const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
   columns_ = cells.Columns();
-  candidates_.assign(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells.Rows()), {});
-  cells.Iterate(OnlyEnabledCells, [this](Cell* cell) {
+  auto size = static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells.Rows());
+  candidates_.clear();
+  colours_.assign(size, noPiece);
+  ids_.assign(size, 0);
+  cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     Piece* piece = GetPiece(cell);
     if (!piece) return;
     auto* state = piece->States.GetState<MatchableState>();
     state->clusterId = 0;
     if (BlocksClusters(piece)) return;
     auto* colour = piece->States.GetState<ColorableState>();
-    candidates_[IndexOf(cell)] = {state, colour ? static_cast<std::int32_t>(colour->colors) : -1};
+    std::size_t index = neighbours.IndexOf(cell);
+    candidates_.push_back({cell, state, index});
+    colours_[index] = colour ? static_cast<std::int32_t>(colour->colors) : colourless;
   });
   for (Cluster& c : clusters_) c.coords.clear();
-  std::int32_t id = 1;
-  cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
-    if (!candidates_[IndexOf(cell)].state) return;
+  std::int32_t id = 0;
+  for (const Candidate& c : candidates_) {
     if (std::any_of(ignore.begin(), ignore.end(),
-                    [cell](auto* c) { return c->IsTrueForPiece(cell->GetPiece()); }))
-      return;
-    Recurse(id++, cell, neighbours);
-  });
+                    [&c](auto* condition) { return condition->IsTrueForPiece(c.cell->GetPiece()); }))
+      continue;
+    ++id;
+    if (!ids_[c.index]) Recurse(id, c.index, neighbours, CoordsOf(id));
+  }
+  for (const Candidate& c : candidates_) c.state->clusterId = ids_[c.index];
 }
 
-void ClusterUtility::Recurse(std::int32_t id, const Cell* cell, const NeighborCache& neighbours) {
-  const Candidate& candidate = candidates_[IndexOf(cell)];
-  if (candidate.state->clusterId != 0) return;
-  candidate.state->clusterId = id;
-  CoordsOf(id).push_back(cell->coord);
-  if (candidate.colour < 0) return;
-  for (const Cell* const* n = neighbours.GetNeighbors(cell); *n; ++n)
-    if (const Candidate& next = candidates_[IndexOf(*n)]; next.state && next.colour == candidate.colour)
-      Recurse(id, *n, neighbours);
+void ClusterUtility::Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours,
+                             std::vector<Coord>& coords) {
+  ids_[cell] = id;
+  auto index = static_cast<std::int32_t>(cell);
+  coords.emplace_back(index % columns_, index / columns_);
+  const std::int32_t colour = colours_[cell];
+  if (colour == colourless) return;
+  for (const std::int32_t* n = neighbours.GetNeighbors(cell); *n >= 0; ++n)
+    if (auto next = static_cast<std::size_t>(*n); colours_[next] == colour && !ids_[next])
+      Recurse(id, next, neighbours, coords);
 }
 
 namespace {

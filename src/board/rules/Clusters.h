@@ -30,16 +30,20 @@ class NeighborCache {
  public:
   NeighborCache(GameBoardBase& gameBoard, CellsFilter filter);
   void Build();
-  // Left, up, right, down; ends with a null.
-  const Cell* const* GetNeighbors(const Cell* cell) const {
-    return neighbours_[static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_)].data();
+  std::size_t IndexOf(const Cell* cell) const {
+    return static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_);
   }
+  // Left, up, right, down; ends with a null.
+  const Cell* const* GetNeighbors(const Cell* cell) const { return neighbours_[IndexOf(cell)].data(); }
+  // The same by the cells' indices; ends with -1.
+  const std::int32_t* GetNeighbors(std::size_t cell) const { return indices_[cell].data(); }
 
  private:
   const Cells& cells_;
   CellsFilter filter_;
   std::int32_t columns_ = 0;
   std::vector<std::array<const Cell*, 5>> neighbours_;
+  std::vector<std::array<std::int32_t, 5>> indices_;
   engine::ScopedToken rebuild_;
 };
 
@@ -65,18 +69,19 @@ class ClusterUtility {
                                              std::vector<const Piece*>& found);
 
  private:
-  // A piece that can match, by the index of its cell.
-  struct Candidate {
-    MatchableState* state = nullptr;
-    std::int32_t colour = -1;  // -1: none, not even "no colour"
-  };
-  std::size_t IndexOf(const Cell* cell) const {
-    return static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_);
-  }
-  void Recurse(std::int32_t id, const Cell* cell, const NeighborCache& neighbours);
+  static constexpr std::int32_t colourless = -1, noPiece = -2;
+  void Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours,
+               std::vector<Coord>& coords);
   std::vector<Coord>& CoordsOf(std::int32_t id);
 
+  // Pieces that can match, by the index of their cell.
+  struct Candidate {
+    const Cell* cell;
+    MatchableState* state;
+    std::size_t index;
+  };
   std::vector<Candidate> candidates_;
+  std::vector<std::int32_t> colours_, ids_;  // by the index of the cell; 0: in no cluster yet
   std::int32_t columns_ = 0;
   std::vector<Cluster> clusters_;
   std::vector<std::int32_t> placeOf_;  // by id, -1 for none

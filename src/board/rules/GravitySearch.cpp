@@ -113,6 +113,29 @@ bool GravityBlockerTracker::DoesCellHaveGravityBlocker(const Cell* cell) const {
 
 // --- detection ------------------------------------------------------------------------------------------
 
+GravityFallDetector::GravityFallDetector(GameBoardBase& board, const std::vector<Cell*>& sortedCells,
+                                         GravityDestinationSearcher& searcher, GravityFallLogic& fallLogic,
+                                         const GravityBlockerTracker& blockers,
+                                         const IGravityDirection& direction)
+    : board_(board),
+      SortedCells(sortedCells),
+      searcher_(searcher),
+      fallLogic_(fallLogic),
+      blockers_(blockers),
+      direction_(direction) {
+  const Cells& cells = board.Cells;
+  places_.reserve(sortedCells.size());
+  for (Cell* cell : sortedCells) {
+    Place& place = places_.emplace_back(Place{cell, {}});
+    std::size_t next = 0;
+    auto add = [&](const Cell* c) { place.around[next++] = c ? c : cell; };  // itself is never empty
+    for (Coord d : {Coord::Down, Coord::Up, Coord::Left, Coord::Right})
+      add(cells.FindNextCell(cell, d, AllCells));
+    for (Coord d : {Coord::Down, Coord::Up})
+      add(cells.GetAll(cell->coord + d + Coord::Left)), add(cells.GetAll(cell->coord + d + Coord::Right));
+  }
+}
+
 bool GravityFallDetector::PieceCanFall(const Piece* piece) const {
   return !piece->IsBusy() && GravityUtility::IsGravitablePiece(piece) && piece->GetCell() &&
          !piece->States.HasState<SwappedState>() && !blockers_.DoesCellHaveGravityBlocker(piece->GetCell());
@@ -121,12 +144,15 @@ bool GravityFallDetector::PieceCanFall(const Piece* piece) const {
 void GravityFallDetector::DetectFalls(GravityPriority priority) {
   if (priority == GravityPriority::Low && !anyLow_) return;
   anyLow_ = false;
-  for (Cell* cell : SortedCells) {
-    Piece* piece = cell->GetPiece();
+  const bool anywhere = searcher_.HasModifier();
+  for (const Place& place : places_) {
+    Piece* piece = place.cell->GetPiece();
     auto* gravity = piece ? piece->GetComponent<Gravity>() : nullptr;
     if (!gravity) continue;
     anyLow_ |= gravity->priority == GravityPriority::Low;
-    if (gravity->priority == priority && PieceCanFall(piece)) DetectFall(piece);
+    if (gravity->priority == priority &&
+        (anywhere || place.HasRoom() || piece->States.HasState<TopSpawnState>()) && PieceCanFall(piece))
+      DetectFall(piece);
   }
 }
 

@@ -49,6 +49,8 @@ class GravityDestinationSearcher {
   virtual bool TryFindDestination(Piece* piece, bool allowSideways, Coord& target);
   // The graph of falls, for the order of cells; false when nothing leads on.
   bool TryFindNextCells(const Cell* from, std::vector<Cell*>& next) const;
+  // Can a modifier send the cell's piece somewhere else than to a neighbour?
+  bool HasModifier() const { return !modifiers_.empty(); }
   // Was a slide refused by a held cell since the last call? Then the next search begins on the other side.
   bool TakeRefusedSlide() { return std::exchange(refusedSlide_, false); }
 
@@ -83,13 +85,7 @@ class GravityFallDetector {
  public:
   GravityFallDetector(GameBoardBase& board, const std::vector<Cell*>& sortedCells,
                       GravityDestinationSearcher& searcher, GravityFallLogic& fallLogic,
-                      const GravityBlockerTracker& blockers, const IGravityDirection& direction)
-      : board_(board),
-        SortedCells(sortedCells),
-        searcher_(searcher),
-        fallLogic_(fallLogic),
-        blockers_(blockers),
-        direction_(direction) {}
+                      const GravityBlockerTracker& blockers, const IGravityDirection& direction);
   virtual ~GravityFallDetector() = default;
 
   virtual void DetectFalls(GravityPriority priority);
@@ -107,6 +103,17 @@ class GravityFallDetector {
   const IGravityDirection& direction_;
 
  private:
+  // A cell and those around it, over holes: without room there its piece stays, whichever way gravity leads.
+  struct Place {
+    Cell* cell;
+    std::array<const Cell*, 8> around;
+    bool HasRoom() const {
+      for (const Cell* c : around)
+        if (!c->HasPieceInMainLayer()) return true;
+      return false;
+    }
+  };
+  std::vector<Place> places_;
   bool anyLow_ = true;  // most boards have no piece of low priority
 };
 
