@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <type_traits>
 #include <typeinfo>
 #include <vector>
 
@@ -54,6 +55,10 @@ class PieceBusyness {
   T* Set(T* state) {
     if (IsBusy()) FailBusy();
     state_ = state;
+    if constexpr (std::is_final_v<T>)
+      blocksClusters_ = std::is_base_of_v<IMatchClusterBlockingBusyState, T>;
+    else
+      blocksClusters_ = dynamic_cast<IMatchClusterBlockingBusyState*>(state) != nullptr;
     ++changes_;
     BusyStateChanged();
     return state;
@@ -75,6 +80,9 @@ class PieceBusyness {
     return state_ && !Get<T>();
   }
 
+  // Is its state an IMatchClusterBlockingBusyState? Matching asks every piece.
+  bool BlocksClusters() const { return state_ && blocksClusters_; }
+
   bool TryAcquireLock(LockOwner* owner);
   bool TryReleaseLock(LockOwner* owner);
 
@@ -88,6 +96,7 @@ class PieceBusyness {
   std::uint64_t& changes_;  // the board's, see Cells::Changes
   IBusyState* state_ = nullptr;
   LockOwner* owner_ = nullptr;
+  bool blocksClusters_ = false;
 };
 
 // Remembers which pieces one action has claimed and releases them together. Made in the board's region; its

@@ -46,32 +46,34 @@ std::vector<Coord>& ClusterUtility::CoordsOf(std::int32_t id) {
   return clusters_[static_cast<std::size_t>(placeOf_[i])].coords;
 }
 
-namespace {
-
-bool BlocksClusters(const Piece* piece) {
-  return piece->Busyness.Get() && piece->Busyness.Get<IMatchClusterBlockingBusyState>();
-}
-
-}  // namespace
-
 void ClusterUtility::UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                               const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
+  if (columns_ != cells.Columns()) colours_.clear();
   columns_ = cells.Columns();
   auto size = static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells.Rows());
   candidates_.clear();
+  std::swap(colours_, before_);
   colours_.assign(size, noPiece);
-  ids_.assign(size, 0);
   cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     Piece* piece = GetPiece(cell);
     if (!piece) return;
     auto* state = piece->States.GetState<MatchableState>();
     state->clusterId = 0;
-    if (BlocksClusters(piece)) return;
+    if (piece->Busyness.BlocksClusters()) return;
     auto* colour = piece->States.GetState<ColorableState>();
     std::size_t index = neighbours.IndexOf(cell);
     candidates_.push_back({cell, state, index});
     colours_[index] = colour ? static_cast<std::int32_t>(colour->colors) : colourless;
   });
+  const bool same = ignore.empty() && !ignored_ && colours_ == before_;
+  ignored_ = !ignore.empty();
+  if (!same) FindClusters(neighbours, ignore);
+  for (const Candidate& c : candidates_) c.state->clusterId = ids_[c.index];
+}
+
+void ClusterUtility::FindClusters(const NeighborCache& neighbours,
+                                  const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
+  ids_.assign(colours_.size(), 0);
   for (Cluster& c : clusters_) c.coords.clear();
   std::int32_t id = 0;
   for (const Candidate& c : candidates_) {
@@ -81,7 +83,6 @@ void ClusterUtility::UpdateClusterInformation(const Cells& cells, const Neighbor
     ++id;
     if (!ids_[c.index]) Recurse(id, c.index, neighbours, CoordsOf(id));
   }
-  for (const Candidate& c : candidates_) c.state->clusterId = ids_[c.index];
 }
 
 void ClusterUtility::Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours,

@@ -70,6 +70,8 @@ class ClusterUtility {
 
  private:
   static constexpr std::int32_t colourless = -1, noPiece = -2;
+  void FindClusters(const NeighborCache& neighbours,
+                    const std::vector<const IgnoreClusterPieceCondition*>& ignore);
   void Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours,
                std::vector<Coord>& coords);
   std::vector<Coord>& CoordsOf(std::int32_t id);
@@ -82,6 +84,8 @@ class ClusterUtility {
   };
   std::vector<Candidate> candidates_;
   std::vector<std::int32_t> colours_, ids_;  // by the index of the cell; 0: in no cluster yet
+  std::vector<std::int32_t> before_;         // the colours of the last time: the same give the same clusters
+  bool ignored_ = false;                     // and whether pieces were ignored then
   std::int32_t columns_ = 0;
   std::vector<Cluster> clusters_;
   std::vector<std::int32_t> placeOf_;  // by id, -1 for none
