@@ -48,6 +48,7 @@ std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view dra
                             colour == colours.npos ? c : 'n', states);
     }
   }
+  if (!options.pieces.empty()) pieces += (pieces.empty() ? "" : ",") + options.pieces;
   std::string entries, colourEntries;
   for (int i = 0; i < 5; ++i) {
     std::string rest = fmt::format(R"("wt":100,"sd":[{{"_type_":"ColorableState","hp":{}}}]}})", 1 << i);

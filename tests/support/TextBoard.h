@@ -19,6 +19,7 @@ class TextBoard {
     std::string goals;  // as documents list them: {"id":"n","pg":5,"c":1}
     bool spawner = false;
     std::string records;  // more feature records
+    std::string pieces;   // more pieces, as documents list them: {"x":0,"y":0,"id":"g"}
   };
   explicit TextBoard(std::string_view drawing) : TextBoard(drawing, Options{}) {}
   TextBoard(std::string_view drawing, const Options& options);

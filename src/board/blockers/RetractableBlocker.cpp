@@ -33,13 +33,16 @@ void RetractableBlocker::PieceInitialized(Piece& piece) const {
   piece.InstallDeathSequence([this](Piece* dying) { return DeathSequence(dying); });
   piece.WasHit.add([](const HitInfo& hit) { PieceWasHit(hit.piece, hit); });
   // A chain is locked and released as a whole: each link passes the lock on until one has it already.
-  auto* state = piece.States.GetState<RetractableBlockerState>();
-  piece.Busyness.BusyLockReleased.add([state](LockOwner* owner) {
-    for (auto* next : {state->Parent, state->Child})
+  auto neighbours = [at = &piece] {
+    auto* state = at->States.GetState<RetractableBlockerState>();
+    return std::array{state->Parent, state->Child};
+  };
+  piece.Busyness.BusyLockReleased.add([neighbours](LockOwner* owner) {
+    for (auto* next : neighbours())
       if (next) next->piece->Busyness.TryReleaseLock(owner);
   });
-  piece.Busyness.BusyLockAcquired.add([state](LockOwner* owner) {
-    for (auto* next : {state->Parent, state->Child})
+  piece.Busyness.BusyLockAcquired.add([neighbours](LockOwner* owner) {
+    for (auto* next : neighbours())
       if (next) next->piece->Busyness.TryAcquireLock(owner);
   });
 }

@@ -6,6 +6,7 @@
 #include "board/engine/Health.h"
 #include "board/powers/PowerComboSystem.h"
 #include "board/rules/Goals.h"
+#include "board/rules/GravityFallLogic.h"
 #include "board/rules/MatchingSystem.h"
 
 namespace DunmereGameBoard {
@@ -91,12 +92,13 @@ void SpreaderSystem::PiecesOnPieceCreated(Piece* piece) {
     TransferBetweenAttackerAndCell(piece, piece->GetCell());
 }
 
-// A piece in the cell is dealt with when it is hit; a tapped one strikes its own cell.
+// A piece in the cell is dealt with when it is hit, unless it is only just falling in; a tapped one strikes
+// its own cell.
 void SpreaderSystem::CellAttacked(const CellAttackInfo& info) {
   Cell* cell = cells_.Get(info.at, OnlyEnabledCells);
   if (!cell) return;
   Piece* attacker = info.attacker;
-  if (Piece* main = cell->GetPiece())
+  if (Piece* main = cell->GetPiece(); main && !main->Busyness.Get<GravityBusyState>())
     attacker = info.hitType == HitType::Click && Accepts(main->Definition().hitFlags, HitType::Click)
                    ? main
                    : nullptr;

@@ -103,16 +103,11 @@ bool CompositeTargetEvaluation::TryGetPosition(const Piece* piece, Coord& positi
 
 // --- the rules that need no blocker -----------------------------------------------------------------------
 
-class TargetEvaluatorGoalPieces final : public Evaluator<TargetEvaluatorGoalPieces> {
- public:
-  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece*,
-                              const Piece*) const override {
-    if (!Accepts(piece->Definition().hitFlags, HitType::Power) || !goals.IsGoalPiece(piece)) return 0;
-    return ValueOf(piece->Definition().id, baseValue);
-  }
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
-  std::int32_t baseValue = 0;
-};
+std::int32_t TargetEvaluatorGoalPieces::EvaluateTarget(const Piece* piece, const IGoalClassifier& goals,
+                                                       const Piece*, const Piece*) const {
+  if (!Accepts(piece->Definition().hitFlags, HitType::Power) || !goals.IsGoalPiece(piece)) return 0;
+  return GetGoalWeight(piece->Definition().id);
+}
 TYPE(TargetEvaluatorGoalPieces)
 
 class TargetEvaluationBlockers final : public Evaluator<TargetEvaluationBlockers> {

@@ -66,6 +66,15 @@ class Evaluator : public TargetEvaluator {
   }
 };
 
+class TargetEvaluatorGoalPieces final : public Evaluator<TargetEvaluatorGoalPieces> {
+ public:
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
+                              const Piece* payload) const override;
+  std::int32_t GetGoalWeight(std::string_view id) const { return ValueOf(id, baseValue); }
+  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
+  std::int32_t baseValue = 0;
+};
+
 class TargetEvaluationSetup {
  public:
   void fields(engine::Fields& f) {

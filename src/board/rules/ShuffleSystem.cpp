@@ -4,6 +4,7 @@
 
 #include "board/engine/BoardTime.h"
 #include "board/engine/Health.h"
+#include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
@@ -250,6 +251,8 @@ bool ShuffleSystem::TryShuffleColourChange() {
 bool ShuffleSystem::TryInjectFallbackPiece() {
   if (!settings_ || settings_->fallbackPiecePool.empty()) return false;
   std::vector<Piece*> pieces = gameBoard_.Pieces.IteratePieces(OnlyEnabledCells);
+  // What must be brought to the bottom can't be won back.
+  std::erase_if(pieces, [](Piece* p) { return p->FindComponentImplementing<IDropCollectible>() != nullptr; });
   auto victim = std::find_if(pieces.begin(), pieces.end(), FormationChecking::IsSwappable);
   if (victim == pieces.end())
     victim = std::find_if(pieces.begin(), pieces.end(), [](Piece* p) {

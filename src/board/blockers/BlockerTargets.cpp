@@ -1,0 +1,145 @@
+#include "board/blockers/Cherries.h"
+#include "board/blockers/CrumblingWall.h"
+#include "board/blockers/Padlocks.h"
+#include "board/blockers/Spreader.h"
+#include "board/blockers/UnlockableAreas.h"
+#include "board/engine/Health.h"
+#include "board/powers/TargetEvaluation.h"
+#include "board/rules/Goals.h"
+#include "board/rules/Gravity.h"
+#include "board/rules/GravityFallLogic.h"
+
+// What homing attacks think of blockers. On a level without the blocker every rule gives 0.
+namespace DunmereGameBoard {
+namespace {
+
+// A rule with one weight for all pieces that meet its condition.
+template <class D>
+class WeightEvaluator : public Evaluator<D> {
+ public:
+  explicit WeightEvaluator(std::int32_t w = 0) : weight(w) {}
+  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("weight", weight); }
+  std::int32_t weight;
+};
+// A rule with a value for each piece type, and one for all others.
+template <class D>
+class ValueEvaluator : public Evaluator<D> {
+ public:
+  explicit ValueEvaluator(std::int32_t value = 0) : baseValue(value) {}
+  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
+  std::int32_t Worth(const Piece* piece) const { return this->ValueOf(piece->Definition().id, baseValue); }
+  std::int32_t baseValue;
+};
+
+// An attack that carries the spreading tile is worth most where there is none yet.
+class TargetEvaluatorSpreader final : public Evaluator<TargetEvaluatorSpreader> {
+ public:
+  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>& evaluators) override {
+    spreaderSystem_ = board.GetSystem<SpreaderSystem>();
+    auto* tile = spreaderSystem_ ? spreaderSystem_->SpreadingPieceDefinition() : nullptr;
+    hasSpreaderGoal_ = tile && board.GetSystem<IGoalsTracker>()->FindGoalData(tile->id, MatchColors::None);
+    for (TargetEvaluator* e : evaluators)
+      if (!goalPieces_) goalPieces_ = dynamic_cast<TargetEvaluatorGoalPieces*>(e);
+  }
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
+                              const Piece* payload) const override {
+    if (!hasSpreaderGoal_ || !goalPieces_) return 0;
+    const Cell* cell = piece->GetCell();
+    if (spreaderSystem_->HasSpreadTile(cell) || !spreaderSystem_->HasSpreadPayload(attacker) ||
+        IsFalling(piece) || IsFalling(PieceBelow(cell)))
+      return -goalPieces_->EvaluateTarget(piece, goals, attacker, payload);
+    return goalPieces_->GetGoalWeight(spreaderSystem_->SpreadingPieceDefinition()->id);
+  }
+
+ private:
+  static Coord Down(const Cell* cell) {
+    auto* gravity = cell->Traits.Get<GravityInfo>();
+    return gravity ? gravity->direction : Coord::Down;
+  }
+  static const Piece* PieceBelow(const Cell* cell) {
+    Cell* below = cell ? cell->GetNeighbor(Down(cell), OnlyEnabledCells) : nullptr;
+    return below ? below->GetPiece() : nullptr;
+  }
+  static bool IsFalling(const Piece* piece) {
+    auto* fall = piece ? piece->Busyness.Get<GravityBusyState>() : nullptr;
+    return fall && piece->GetCell() && fall->destination - fall->comingFrom == Down(piece->GetCell());
+  }
+  const SpreaderSystem* spreaderSystem_ = nullptr;
+  const TargetEvaluatorGoalPieces* goalPieces_ = nullptr;
+  bool hasSpreaderGoal_ = false;
+};
+TYPE(TargetEvaluatorSpreader)
+
+// The last hit on a wall brings all of it down.
+class TargetEvaluatorCrumblingWall final : public WeightEvaluator<TargetEvaluatorCrumblingWall> {
+ public:
+  TargetEvaluatorCrumblingWall() : WeightEvaluator(500) {}
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    if (!piece->GetComponent<CrumblingWall>()) return 0;
+    auto* health = piece->States.GetStateImplementing<IHealthState>();
+    return health && health->GetHitPoints() <= 1 ? weight : 0;
+  }
+};
+TYPE(TargetEvaluatorCrumblingWall)
+
+// Clears the way under what must drop to the bottom.
+class TargetEvaluatorHelpDropPieces final : public ValueEvaluator<TargetEvaluatorHelpDropPieces> {
+ public:
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    const Cell* cell = piece->GetCell();
+    for (std::int32_t steps = 1; cell && steps <= searchDepth; ++steps) {
+      cell = cell->GetNeighbor(Coord::Up, OnlyEnabledCells);
+      if (cell && cell->HasComponentInAnyLayerImplementing<IDropCollectible>()) return baseValue / steps;
+    }
+    return 0;
+  }
+  void fields(engine::Fields& f) override { ValueEvaluator::fields(f), f("searchDepth", searchDepth); }
+  std::int32_t searchDepth = 3;
+};
+TYPE(TargetEvaluatorHelpDropPieces)
+
+// Nothing hurts what still lacks its keys.
+class TargetEvaluatorInvincibilityPadlock final
+    : public WeightEvaluator<TargetEvaluatorInvincibilityPadlock> {
+ public:
+  TargetEvaluatorInvincibilityPadlock() : WeightEvaluator(-5000) {}
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    auto* padlock = piece->States.GetState<InvincibilityPadlockState>();
+    return padlock && padlock->StillRequiresKeys() ? weight : 0;
+  }
+};
+TYPE(TargetEvaluatorInvincibilityPadlock)
+
+class TargetEvaluatorUnlockableAreas final : public ValueEvaluator<TargetEvaluatorUnlockableAreas> {
+ public:
+  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>&) override {
+    unlockableAreasSystem_ = board.GetSystem<UnlockableAreasSystem>();
+  }
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    return unlockableAreasSystem_ && Accepts(piece->Definition().hitFlags, HitType::Power) &&
+                   unlockableAreasSystem_->IsGoalPiece(piece)
+               ? Worth(piece)
+               : 0;
+  }
+
+ private:
+  const UnlockableAreasSystem* unlockableAreasSystem_ = nullptr;
+};
+TYPE(TargetEvaluatorUnlockableAreas)
+
+// What covers a cherry.
+class TargetEvaluatorCherry final : public WeightEvaluator<TargetEvaluatorCherry> {
+ public:
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    return piece->GetCell() && piece->GetCell()->HasComponentInAnyLayer<Cherry>() ? weight : 0;
+  }
+};
+TYPE(TargetEvaluatorCherry)
+
+}  // namespace
+}  // namespace DunmereGameBoard
