@@ -10,12 +10,6 @@ namespace DunmereGameBoard {
 // Is collected where it can fall no further.
 class DropCollectible final : public PieceComponent, public IDropCollectible {};
 
-// On a cell: nothing is collected in it.
-class ICellTraitCollectorBlocker {
- public:
-  virtual ~ICellTraitCollectorBlocker() = default;
-};
-
 class DropCollectorSystem final : public ISystem {
  public:
   DropCollectorSystem(Cells& cells, Pieces& pieces, BoardInput& input);
