@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 
+#include "engine/core/Errors.h"
+#include "engine/resources/Resources.h"
 #include "engine/storage/Codecs.h"
 #include "engine/storage/Storage.h"
 #include "support/Folder.h"
@@ -49,13 +51,62 @@ TEST(Storage, IsNeverBrokenByAKill) {
   }
 }
 
-TEST(Storage, SetsABrokenFileAside) {
+TEST(Storage, LosesOfADamagedFileNoMoreThanWhatIsDamaged) {
+  const std::string before = R"({"a": "1", "b": "1", "n": {"i": 1}})";
+  const struct {
+    const char *newest, *expected;
+  } cases[] = {
+      {R"({"a": "2", "b": {"i": 1e}, "n": {"i": 2}})", "212"},
+      {R"({"a": "2", "b": [], "n": {"i": 2}})", "212"},
+      {"{\n \"a\": \"2\",\n \"b\": \"2,\n \"n\": {\n  \"i\": 2\n }\n}", "212"},
+      {R"({"a": "2", "b": "2", "n": {"i": )", "111"},
+      {"[]", "111"},
+      {"", "111"},
+  };
+  for (const auto& [newest, expected] : cases) {
+    Folder folder;
+    auto read = [&] {
+      LogCatcher log;
+      storage::open(folder.path());
+      EXPECT_EQ(log.count(LogType::Error), 1) << newest;
+      return storage::getText("a", "-") + storage::getText("b", "-") + std::to_string(storage::getInt("n"));
+    };
+    folder.write("store.json", newest);
+    std::string alone = read();
+    EXPECT_EQ(alone, expected[0] == '2' ? "2-2" : newest[0] == '{' ? "220" : "--0") << newest;
+    folder.write("store.before.json", before);
+    folder.write("store.json", newest);
+    EXPECT_EQ(read(), expected) << newest;
+    for (const char* aside : {"/store.json.broken", "/store.json.broken2"})
+      EXPECT_EQ(resources::readFile(folder.path() + aside), newest);
+    EXPECT_TRUE(storage::saveToDisk());
+    storage::open(folder.path());
+    EXPECT_EQ(storage::getText("a"), expected[0] == '2' ? "2" : "1");
+  }
+}
+
+TEST(Storage, LeavesAFileAloneThatCantBeReadJustNow) {
   Folder folder;
-  folder.write("store.json", "{\"a\":");
-  LogCatcher log;
+  std::filesystem::create_directories(folder.path() + "/store.json");
+  EXPECT_THROW(storage::open(folder.path()), InputOutputError);
+  storage::setInt("a", 1);
+  storage::saveToDisk();
+  EXPECT_TRUE(std::filesystem::is_directory(folder.path() + "/store.json"));
+}
+
+TEST(Storage, TriesAFailedWriteAgain) {
+  Folder folder;
   storage::open(folder.path());
-  EXPECT_EQ(log.count(LogType::Error), 1);
-  EXPECT_TRUE(std::filesystem::exists(folder.path() + "/store.json.broken"));
+  storage::setInt("a", 1);
+  std::filesystem::create_directories(folder.path() + "/store.json.new");
+  {
+    LogCatcher log;
+    EXPECT_FALSE(storage::saveToDisk());
+  }
+  std::filesystem::remove(folder.path() + "/store.json.new");
+  EXPECT_TRUE(storage::saveToDisk());
+  storage::open(folder.path());
+  EXPECT_EQ(storage::getInt("a"), 1);
 }
 
 TEST(Codecs, GiveKnownValuesAndComeBack) {

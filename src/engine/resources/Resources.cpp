@@ -225,6 +225,7 @@ std::string asAuthored(std::string message) {
 
 std::string readFile(const std::string& file) {
   std::ifstream in(file, std::ios::binary | std::ios::ate);
+  if (fs::is_directory(file)) errno = EISDIR, in.setstate(std::ios::failbit);
   if (!in) throw FileError(file + ": can't be read", errno);
   std::string bytes(static_cast<std::size_t>(in.tellg()), '\0');
   in.seekg(0);

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <vector>
 
 #include "engine/core/Environment.h"
 #include "engine/core/FileError.h"
@@ -32,6 +33,10 @@ Store& store() {
 std::string file() {
   return store().folder + "/store.json";
 }
+// The version that the newest one replaced.
+std::string fileBefore() {
+  return store().folder + "/store.before.json";
+}
 
 std::string userFolder() {
   if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data) return std::string(data) + "/dunmere";
@@ -44,6 +49,112 @@ void set(std::string_view key, Value value) {
   store().changed = true;
 }
 
+// --- reading ------------------------------------------------------------------------------------------
+
+// Texts stand as they are, numbers as {"i": 1} and {"f": 0.5}.
+void takeEntry(const std::string& key, const Value& value, Table& to) {
+  if (value.isText())
+    to.set(key, value);
+  else if (value["i"].isNumber())
+    to.set(key, static_cast<std::int64_t>(std::clamp(value["i"].number(), -0x1p31, 0x1p31 - 1)));
+  else if (value["f"].isNumber())
+    to.set(key, value["f"].number());
+  else
+    throw FormatError(fmt::format("\"{}\" is no entry", key));
+}
+
+// The entries of a damaged document as texts, cut at the commas between them. False when its end is missing.
+bool cutEntries(std::string_view text, std::vector<std::string_view>& parts) {
+  std::size_t from = text.find('{') + 1;
+  int depth = 0;
+  bool quoted = false;
+  for (std::size_t i = from - 1; i < text.size(); ++i) {
+    char c = text[i];
+    bool next = !quoted && c == ',' && depth == 1;
+    if (quoted && c == '\\') {
+      ++i;
+    } else if (c == '"') {
+      quoted = !quoted;
+    } else if (quoted && c == '\n') {  // no text holds a line end: its last quote is lost
+      quoted = false;
+      next = depth == 1;
+    } else if (!quoted && (c == '{' || c == '[')) {
+      ++depth;
+    } else if (!quoted && (c == '}' || c == ']')) {
+      next = --depth == 0;
+    }
+    if (!next) continue;
+    parts.push_back(text.substr(from, i - from));
+    from = i + 1;
+    if (depth == 0) return true;
+  }
+  if (from > 0) parts.push_back(text.substr(std::min(from, text.size())));
+  return false;
+}
+
+struct Reading {
+  Table entries;
+  std::string fault;  // the first one; empty for a sound document
+  std::string lost;   // the texts of faulty entries
+  bool whole = true;
+};
+
+// One that can't be read just now is not damaged: this throws.
+Reading readEntries(const std::string& name) {
+  std::string text = resources::readFile(name);
+  Reading result;
+  try {
+    Value document = readJson(text, name);
+    if (!document.isTable()) throw FormatError(name + ": this is no store");
+    for (const auto& [key, value] : *document.asTable()) takeEntry(key, value, result.entries);
+    return result;
+  } catch (const std::exception& e) {
+    result.fault = e.what();
+  }
+  result.entries.clear();
+  std::vector<std::string_view> parts;
+  result.whole = cutEntries(text, parts);
+  for (std::string_view part : parts) {
+    try {
+      Value entry = readJson(fmt::format("{{{}}}", part), name);
+      for (const auto& [key, value] : *entry.asTable()) takeEntry(key, value, result.entries);
+    } catch (const std::exception&) {
+      result.lost += part;
+    }
+  }
+  return result;
+}
+
+// Never over one that was set aside before.
+std::string setAside(const std::string& name) {
+  std::string aside = name + ".broken";
+  std::error_code fault;
+  for (int n = 2; std::filesystem::exists(aside, fault); ++n) aside = fmt::format("{}.broken{}", name, n);
+  std::filesystem::rename(name, aside, fault);
+  return aside;
+}
+
+void readStore(Store& s) {
+  bool stands = std::filesystem::exists(file());
+  Reading newest, before;
+  if (stands) newest = readEntries(file());
+  s.entries = std::move(newest.entries);
+  if (stands && newest.fault.empty()) return;
+  if (std::filesystem::exists(fileBefore())) before = readEntries(fileBefore());
+  if (!stands) {  // nothing yet, or a save that ended before its last step
+    s.entries = std::move(before.entries);
+    return;
+  }
+  if (!newest.whole && !before.entries.empty())
+    s.entries = std::move(before.entries);
+  else
+    for (const auto& [key, value] : before.entries)
+      if (!s.entries.has(key) && newest.lost.find(key) != std::string::npos) s.entries.set(key, value);
+  logError(fmt::format("{}. The damaged store is kept as {}; {} entries go on", newest.fault,
+                       setAside(file()), s.entries.size()));
+  s.changed = true;
+}
+
 }  // namespace
 
 void open(const std::string& folder) {
@@ -53,22 +164,11 @@ void open(const std::string& folder) {
   s.changed = false;
   std::error_code fault;
   std::filesystem::create_directories(s.folder, fault);
-  if (!std::filesystem::exists(file(), fault)) return;
   try {
-    Value kept = readJson(resources::readFile(file()), file());
-    if (Table* t = kept.asTable())
-      for (auto& [key, value] : *t) {
-        // Texts stand as they are, numbers as {"i": 1} and {"f": 0.5}.
-        if (value.isText())
-          s.entries.set(key, value);
-        else if (value["i"].isNumber())
-          s.entries.set(key, static_cast<std::int64_t>(std::clamp(value["i"].number(), -0x1p31, 0x1p31 - 1)));
-        else if (value["f"].isNumber())
-          s.entries.set(key, value["f"].number());
-      }
-  } catch (const std::exception& e) {
-    logError(e.what());
-    std::filesystem::rename(file(), file() + ".broken", fault);  // never overwritten unseen
+    readStore(s);
+  } catch (...) {
+    s.folder.clear();  // nothing may be written over what stands there
+    throw;
   }
 }
 
@@ -122,7 +222,7 @@ bool saveToDisk() {
       out.set(key, Table{{value.isInteger() ? "i" : "f", value}});
   }
   try {
-    replaceFile(file(), writeJson(std::move(out), true, 1));
+    replaceFile(file(), writeJson(std::move(out), true, 1), fileBefore());
     s.changed = false;
     return true;
   } catch (const std::exception& e) {
@@ -131,7 +231,7 @@ bool saveToDisk() {
   }
 }
 
-void replaceFile(const std::string& target, std::string_view bytes) {
+void replaceFile(const std::string& target, std::string_view bytes, const std::string& keepOldAs) {
   std::string temporary = target + ".new";
   auto fail = [&](const char* what) {
     const int code = errno;
@@ -151,6 +251,8 @@ void replaceFile(const std::string& target, std::string_view bytes) {
   }
   bool flushed = ::fsync(out) == 0;
   if (::close(out) != 0 || !flushed) throw fail("can't be written whole");
+  if (!keepOldAs.empty() && std::rename(target.c_str(), keepOldAs.c_str()) != 0 && errno != ENOENT)
+    throw fail("can't be kept");
   if (std::rename(temporary.c_str(), target.c_str()) != 0) throw fail("can't be replaced");
   int folder =
       ::open(std::filesystem::path(target).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

@@ -10,7 +10,9 @@
 // What the player's device keeps between runs: one store of keys and values.
 namespace engine::storage {
 
-// `folder`: where it lies; empty: the user's folder for application data.
+// `folder`: where it lies; empty: the user's folder for application data. What is damaged comes back from the
+// version before, or loses only itself. A store that can't be read just now is an InputOutputError: it must
+// not be written over.
 void open(const std::string& folder);
 const std::string& persistentFolder();
 
@@ -27,9 +29,10 @@ void eraseAll();
 Value exportAll();
 
 // Writes at once, if anything changed. A program killed at any moment leaves the old file or the new one.
+// False when it failed; the next call tries again.
 bool saveToDisk();
 
-// Replaces a file as a whole: temporary file, flush, rename.
-void replaceFile(const std::string& file, std::string_view bytes);
+// Replaces a file as a whole: temporary file, flush, rename. What it replaces may be kept under another name.
+void replaceFile(const std::string& file, std::string_view bytes, const std::string& keepOldAs = {});
 
 }  // namespace engine::storage

@@ -23,8 +23,13 @@ Constants::Named Constants::All() {
 
 void Constants::ReadSecrets(const std::string& file) {
   if (!std::filesystem::exists(file)) return;
-  engine::Value secrets = engine::readJson(engine::resources::readFile(file), file);
-  if (!secrets.isTable()) throw engine::FormatError(file + ": a table of names and texts is wanted");
+  engine::Value secrets;
+  try {
+    secrets = engine::readJson(engine::resources::readFile(file), file);
+    if (!secrets.isTable()) throw engine::FormatError(file + ": a table of names and texts is wanted");
+  } catch (const engine::Error& e) {
+    return engine::logError(e.what());
+  }
   Named all = All();
   for (const auto& [name, value] : *secrets.asTable()) {
     auto found =
@@ -37,8 +42,12 @@ void Constants::ReadSecrets(const std::string& file) {
 }
 
 namespace {
+// Beside the game's content, which a checkout has below its build folder.
 void readSecrets() {
-  Constants::ReadSecrets("secrets.json");
+  std::filesystem::path home =
+      (std::filesystem::absolute(engine::resources::folder()) / "..").lexically_normal();
+  if (home.parent_path().filename() == "build") home = home.parent_path().parent_path();
+  Constants::ReadSecrets((home / "secrets.json").string());
 }
 LOAD_HOOK(Start, 0, readSecrets)
 }  // namespace

@@ -8,8 +8,8 @@
 #include "engine/types/Types.h"
 
 // What differs between builds of the game: identifiers, service addresses, keys. Secrets stand in the
-// untracked file secrets.json, {"CLOUD_URL": "https://..."}; without it they are empty and their services
-// stay off.
+// untracked file secrets.json beside the game's content (in a checkout at its root), {"CLOUD_URL":
+// "https://..."}; without it they are empty and their services stay off.
 #define DUNMERE_CONSTANTS(X)                      \
   X(SHARED_GAME_SECRET, "")                       \
   X(FACEBOOK_CANVAS_PAY_PREFIX, "")               \
@@ -59,7 +59,7 @@ class Constants {
 
   using Named = std::vector<std::pair<std::string_view, std::string*>>;
   static Named All();
-  // A missing file is fine; an unknown name or a value that is no text is one log line.
+  // A missing file is fine; a fault in it, an unknown name and a value that is no text are one log line each.
   static void ReadSecrets(const std::string& file);
 };
 

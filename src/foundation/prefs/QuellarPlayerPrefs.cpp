@@ -1,6 +1,6 @@
 #include "foundation/prefs/QuellarPlayerPrefs.h"
 
-#include <filesystem>
+#include <algorithm>
 #include <map>
 
 #include "engine/core/App.h"
@@ -18,6 +18,23 @@ namespace {
 
 constexpr std::size_t signatureLength = 64;
 
+// Entries of the store itself. The secret stands in the same file as what it signs, so neither is ever there
+// without the other.
+constexpr std::string_view ownSecret = "secret", olderEntries = "signed before the secret";
+
+std::string sign(std::string_view secret, std::string_view value, std::string_view salt) {
+  return engine::codecs::toHex(engine::codecs::hmacSha256(secret, std::string(value) + std::string(salt)));
+}
+
+bool holdsSignedEntries() {
+  engine::Value all = storage::exportAll();
+  return std::any_of(all.asTable()->begin(), all.asTable()->end(), [](const auto& entry) {
+    std::string text = entry.second.text();
+    return text.size() >= signatureLength &&
+           text.find_first_not_of("0123456789abcdef", text.size() - signatureLength) == text.npos;
+  });
+}
+
 struct Saving {
   bool savePending = false;
   double lastLateUpdateSave = -1e9;  // the steady clock: one set back must not stop the writing
@@ -32,8 +49,7 @@ class QuellarPlayerPrefsLifecycle final : public Component {
     double now = engine::environment().real;
     if (now - saving.lastLateUpdateSave <= saving.minimumSecondsBetweenSaves) return;
     saving.lastLateUpdateSave = now;
-    storage::saveToDisk();
-    saving.savePending = false;
+    saving.savePending = !storage::saveToDisk();
   }
   void paused(bool pause) override {
     if (!pause) return;
@@ -98,10 +114,12 @@ std::string GetSignedString(std::string_view name, std::string_view defaultValue
   if (stored.size() < signatureLength) return std::string(defaultValue);
   std::string signature = stored.substr(stored.size() - signatureLength);
   stored.resize(stored.size() - signatureLength);
-  if (engine::codecs::equalInConstantTime(signature,
-                                          QuellarPrefsExtensions::QuellarPlayerPrefsHash(stored, name)))
-    return stored;
-  DeleteKey(name);
+  const std::string own = storage::getText(ownSecret);
+  for (const std::string& secret : {own, Constants::SHARED_GAME_SECRET})
+    if (!secret.empty() && engine::codecs::equalInConstantTime(signature, sign(secret, stored, name)))
+      return stored;
+  // Only one that the secret could have signed is forged.
+  if (!own.empty() && !storage::has(olderEntries)) DeleteKey(name);
   return std::string(defaultValue);
 }
 
@@ -122,23 +140,21 @@ void Configure(std::function<bool()> pauseSave, std::int32_t minimumSecondsBetwe
 namespace QuellarPrefsExtensions {
 
 std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt) {
-  return engine::codecs::toHex(
-      engine::codecs::hmacSha256(GetGameSecret(), std::string(value) + std::string(salt)));
+  return QuellarPlayerPrefs::sign(GetGameSecret(), value, salt);
 }
 
 std::string GetGameSecret() {
-  static std::string folder = "-", own;
-  std::string file = storage::persistentFolder() + "/store.secret";
-  if (folder != storage::persistentFolder()) {
-    folder = storage::persistentFolder();
-    own = !folder.empty() && std::filesystem::exists(file) ? engine::resources::readFile(file) : "";
-  }
-  // One that was made once stays in use: with another secret every entry would read as changed.
-  if (!own.empty()) return own;
-  if (!Constants::SHARED_GAME_SECRET.empty()) return Constants::SHARED_GAME_SECRET;
-  own = engine::codecs::toHex(engine::codecs::randomBytes(32));
-  if (!folder.empty()) storage::replaceFile(file, own);
-  return own;
+  using namespace QuellarPlayerPrefs;
+  std::string secret = storage::getText(ownSecret);
+  if (!secret.empty()) return secret;
+  std::string file = storage::persistentFolder() + "/store.secret";  // where it stood at first
+  if (engine::resources::fileExists(file))
+    secret = engine::resources::readFile(file);
+  else if (secret = Constants::SHARED_GAME_SECRET; secret.empty())
+    secret = engine::codecs::toHex(engine::codecs::randomBytes(32));
+  if (holdsSignedEntries()) storage::setInt(olderEntries, 1);
+  storage::setText(ownSecret, secret);
+  return secret;
 }
 
 }  // namespace QuellarPrefsExtensions

@@ -42,7 +42,7 @@ namespace QuellarPrefsExtensions {
 
 // 64 hexadecimal digits over the value followed by the salt.
 std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt);
-// The build's secret; without one, a random secret that this installation made for itself.
+// What this installation first signed with: the build's secret or, without one, a random one of its own.
 std::string GetGameSecret();
 
 }  // namespace QuellarPrefsExtensions
