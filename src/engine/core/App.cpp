@@ -92,8 +92,6 @@ void App::start(Options options) {
   if (!options_.offscreen) {
     window_ =
         Window::open(options_.width ? options_.width : 540, options_.height ? options_.height : 960, true);
-    if (!window_)
-      throw InputOutputError("There is no display to open a window on. Without one, start with --offscreen.");
     window_->pixelSize(width_, height_);
   } else {
     width_ = options_.width ? options_.width : 1080;
@@ -123,9 +121,15 @@ void App::start(Options options) {
   runHooks(LoadMoment::AfterFirstScene);
 }
 
+// Without its first scene there is no game: that ends the start.
 void App::loadScene() {
   if (options_.scene.empty()) return;
-  Scene::guarded(nullptr, [&] { resources::loadScene(options_.scene); });
+  try {
+    resources::loadScene(options_.scene);
+  } catch (...) {
+    dropOwnStorage();
+    throw;
+  }
 }
 
 // Without a window each run starts as a new player's, so that it goes the same way every time.
@@ -344,15 +348,15 @@ int App::run() {
     try {
       if (!takePicture) throw InputOutputError("There is no drawing to take a picture of");
       takePicture(options_.picture, width_, height_);
-    } catch (...) {
-      logCurrentException("picture");
+    } catch (const std::exception& e) {
+      logError(e.what());
       code = 1;
     }
   }
   Scene::guarded(nullptr, [&] { quittingNow(); });
   runParts(Phase::Quit);
   Scene::current().clear();
-  storage::saveToDisk();
+  if (!storage::saveToDisk()) code = 1;
   dropOwnStorage();
   return code;
 }
@@ -371,7 +375,14 @@ void App::reset() {
 
 bool haveDrawingContext() {
   if (!App::current().options().offscreen) return true;
-  static App::Window* hidden = App::Window::open(64, 64, false).release();  // until the process ends
+  static App::Window* hidden = []() -> App::Window* {
+    try {
+      return App::Window::open(64, 64, false).release();  // until the process ends
+    } catch (const std::exception& e) {
+      logError(e.what());
+      return nullptr;
+    }
+  }();
   return hidden != nullptr;
 }
 

@@ -1,9 +1,12 @@
 #include "engine/core/Window.h"
 
 #include <SDL.h>
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <cstdlib>
+
+#include "engine/core/Errors.h"
 
 namespace engine {
 
@@ -13,10 +16,19 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (!visible) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  // Left to itself, SDL would open a window that nobody can see.
-  auto none = [](const char* name) { return !std::getenv(name); };
-  if (visible && none("DISPLAY") && none("WAYLAND_DISPLAY") && none("SDL_VIDEODRIVER")) return nullptr;
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
+  // Left to itself, SDL would at last take a driver whose windows nobody can see.
+  if (visible && !std::getenv("SDL_VIDEODRIVER")) {
+    std::string drivers;
+    for (int i = 0; i < SDL_GetNumVideoDrivers(); ++i) {
+      std::string name = SDL_GetVideoDriver(i);
+      if (name != "offscreen" && name != "dummy" && name != "evdev")
+        drivers += (drivers.empty() ? "" : ",") + name;
+    }
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, drivers.c_str());
+  }
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+    throw InputOutputError(fmt::format("There is no display: {}.{}", SDL_GetError(),
+                                       visible ? " Without one, start with --offscreen." : ""));
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
@@ -30,7 +42,8 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
       SDL_CreateWindow("Dunmere", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
   w->window = window;
   w->context = window ? SDL_GL_CreateContext(window) : nullptr;
-  if (!w->context) return nullptr;
+  if (!w->context)
+    throw InputOutputError(fmt::format("No window with OpenGL ES 3 can be opened: {}", SDL_GetError()));
   // Sixty frames a second, or the next rate above that the display can keep evenly.
   SDL_DisplayMode mode{};
   bool known = SDL_GetWindowDisplayMode(window, &mode) == 0;

@@ -9,7 +9,7 @@ namespace engine {
 // The system's window with its drawing context; only the layer itself includes this. Without a display it can
 // still give a context for pictures.
 struct App::Window {
-  // Null when the system has no display to open it on.
+  // An InputOutputError tells the system's reason why there can be none.
   static std::unique_ptr<Window> open(int width, int height, bool visible);
   ~Window();
   void pixelSize(int& width, int& height) const;

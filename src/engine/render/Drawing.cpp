@@ -8,6 +8,7 @@
 #pragma clang diagnostic pop
 
 #include <algorithm>
+#include <fstream>
 
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
@@ -176,8 +177,13 @@ std::vector<std::uint8_t> Drawing::pixels(int width, int height) {
 void Drawing::picture(const std::string& file, int width, int height) {
   std::vector<std::uint8_t> shown = pixels(width, height);
   stbi_flip_vertically_on_write(1);
-  if (!stbi_write_png(file.c_str(), width, height, 4, shown.data(), width * 4))
-    throw InputOutputError(file + ": can't be written");
+  std::ofstream out(file, std::ios::binary);
+  auto write = [](void* to, void* bytes, int size) {
+    static_cast<std::ofstream*>(to)->write(static_cast<const char*>(bytes), size);
+  };
+  bool made = stbi_write_png_to_func(write, &out, width, height, 4, shown.data(), width * 4);
+  out.close();
+  if (!made || !out) throw InputOutputError(file + ": the picture can't be written");
 }
 
 }  // namespace engine
