@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <thread>
+
 #include "engine/core/App.h"
+#include "engine/core/Errors.h"
 #include "engine/core/Workers.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
@@ -93,6 +98,20 @@ TEST_F(AppTest, MessagesAndWorkArriveInALaterFrame) {
   EXPECT_THROW(failing->check(), std::runtime_error);
 }
 
+TEST_F(AppTest, SlowWorkHoldsNothingUp) {
+  for (int round = 0; round < 20; ++round) {
+    workers::run([] {});
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));  // its thread waits for more
+    std::atomic<bool> next = false;
+    auto slow = workers::run([&] {
+      for (int i = 0; i < 2000 && !next; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    });
+    auto quick = workers::run([&] { next = true; });
+    while (!slow->done() || !quick->done()) std::this_thread::yield();
+    ASSERT_TRUE(next);
+  }
+}
+
 TEST_F(AppTest, OneStepAFrameAtTheScreensPaceElseAsManyAsAreOwed) {
   auto* w = Object::create("w")->add<Watcher>();
   double before = environment().now;
@@ -122,6 +141,26 @@ TEST_F(AppTest, RefusesSenselessSteps) {
   app.step();
   EXPECT_EQ(environment().delta, 0.02f);
   app.setFixedStep(1.0f / 60);
+}
+
+TEST(App, TellsAFailureByItsExitCode) {
+  Folder folder;
+  folder.write("resources/a.txt", "a");
+  App& app = App::current();
+  App::Options options;
+  options.offscreen = true, options.seconds = 0.01;
+  options.content = folder.path();
+  LogCatcher log;
+  options.scene = "Nowhere";
+  EXPECT_THROW(app.start(options), InputOutputError);
+  app.reset();
+  options.scene.clear();
+  for (const char* picture : {"", "/dev/full"}) {
+    options.picture = picture;
+    app.start(options);
+    EXPECT_EQ(app.run(), *picture ? 1 : 0);
+    app.reset();
+  }
 }
 
 }  // namespace

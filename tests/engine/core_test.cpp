@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "engine/core/Event.h"
 #include "engine/math/Curve.h"
 #include "engine/math/Math.h"
@@ -70,6 +72,25 @@ TEST(Math, RotationsRoundTripAndTurnTheRightWay) {
   EXPECT_TRUE(std::isfinite(flat.inverse().point({5, 5, 5}).x)) << "a zero scale has an inverse of zero";
   Mat4 m = Mat4::place({1, 2, 3}, Quat::euler({10, 20, 30}), {2, 3, 4});
   EXPECT_NEAR(distance(m.inverse().point(m.point({1, 1, 1})), Vec3(1, 1, 1)), 0, 1e-5);
+}
+
+TEST(Table, ManyThreadsMayReadOne) {
+  Table table;
+  for (int i = 0; i < 200; ++i) table.set("key" + std::to_string(i), i);
+  for (int round = 0; round < 50; ++round) {
+    const Table copy = table;
+    std::vector<std::thread> readers;
+    for (int t = 0; t < 3; ++t)
+      readers.emplace_back([&] {
+        for (int i = 0; i < 200; i += 7) EXPECT_EQ(copy.find("key" + std::to_string(i))->number(), i);
+      });
+    for (auto& r : readers) r.join();
+  }
+  for (int i = 0; i < 200; i += 2) EXPECT_TRUE(table.erase("key" + std::to_string(i)));
+  EXPECT_FALSE(table.has("key42"));
+  table.set("key42", 42), table.set("key43", 0);
+  EXPECT_EQ(table.size(), 101u);
+  EXPECT_EQ(table.find("key43")->number(), 0);
 }
 
 enum class Mode { Single, Layered = 5 };

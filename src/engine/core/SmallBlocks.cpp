@@ -15,14 +15,20 @@ namespace engine {
 namespace {
 
 constexpr std::size_t step = 16, classes = 129;  // up to 2 KB
+// What a list holds at most. Blocks that one thread takes and another gives back would pile up without end.
+constexpr std::size_t mostBytes = 64 << 10;
 struct Link {
   Link* next;
 };
+struct FreeList {
+  Link* first = nullptr;
+  std::size_t bytes = 0;
+};
 struct FreeLists {
-  Link* first[classes] = {};
+  FreeList of[classes];
   ~FreeLists() {
-    for (Link*& list : first)
-      while (list) ::operator delete(std::exchange(list, list->next));
+    for (FreeList& list : of)
+      while (list.first) ::operator delete(std::exchange(list.first, list.first->next));
   }
 };
 thread_local FreeLists freeLists;
@@ -34,8 +40,10 @@ void* takeBlock(std::size_t size) {
 #ifndef PLAIN_MEMORY
   std::size_t place = (size + step - 1) / step;
   if (place < classes) {
-    Link*& list = freeLists.first[place];
-    return list ? std::exchange(list, list->next) : ::operator new(place * step);
+    FreeList& list = freeLists.of[place];
+    if (!list.first) return ::operator new(place * step);
+    list.bytes -= place * step;
+    return std::exchange(list.first, list.first->next);
   }
 #endif
   return ::operator new(size);
@@ -44,9 +52,11 @@ void* takeBlock(std::size_t size) {
 void giveBlock(void* block, std::size_t size) {
 #ifndef PLAIN_MEMORY
   std::size_t place = (size + step - 1) / step;
-  if (place < classes) {
+  if (place < classes && freeLists.of[place].bytes < mostBytes) {
+    FreeList& list = freeLists.of[place];
     auto* link = static_cast<Link*>(block);
-    link->next = std::exchange(freeLists.first[place], link);
+    link->next = std::exchange(list.first, link);
+    list.bytes += place * step;
     return;
   }
 #endif

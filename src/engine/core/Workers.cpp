@@ -26,7 +26,8 @@ class Pool {
  public:
   void add(std::shared_ptr<Work> item) {
     std::lock_guard lock(guard_);
-    if (threads_ < 3 && waiting_ == 0) {
+    // A thread that waits may already have been woken for what stands in the queue.
+    if (threads_ < 3 && waiting_ <= queue_.size()) {
       ++threads_;
       std::thread([this] { loop(); }).detach();
     }
@@ -71,7 +72,8 @@ class Pool {
   std::condition_variable changed_;
   std::deque<std::shared_ptr<Work>> queue_;
   std::vector<std::shared_ptr<Work>> fresh_;
-  int threads_ = 0, waiting_ = 0;
+  int threads_ = 0;
+  std::size_t waiting_ = 0;
 };
 
 Pool& pool() {

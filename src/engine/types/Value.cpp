@@ -93,6 +93,10 @@ bool operator==(const Value& a, const Value& b) {
   return true;
 }
 
+namespace {
+constexpr std::size_t indexedFrom = 24;
+}
+
 struct Table::Index {
   std::unordered_map<std::string_view, std::size_t> places;  // keys point into the map's own copies
   std::vector<std::unique_ptr<std::string>> keys;
@@ -106,7 +110,9 @@ Table::Table() = default;
 Table::Table(std::initializer_list<Entry> entries) {
   for (const Entry& e : entries) set(e.first, e.second);
 }
-Table::Table(const Table& o) : entries_(o.entries_) {}
+Table::Table(const Table& o) : entries_(o.entries_) {
+  index();
+}
 Table::Table(Table&&) noexcept = default;
 Table& Table::operator=(Table o) noexcept {
   entries_ = std::move(o.entries_);
@@ -115,20 +121,18 @@ Table& Table::operator=(Table o) noexcept {
 }
 Table::~Table() = default;
 
-namespace {
-constexpr std::size_t indexedFrom = 24;
+void Table::index() {
+  if (index_ || entries_.size() < indexedFrom) return;
+  index_ = std::make_unique<Index>();
+  for (std::size_t i = 0; i < entries_.size(); ++i) index_->add(entries_[i].first, i);
 }
 
-Value* Table::find(std::string_view key) {
-  if (entries_.size() < indexedFrom) {
-    for (Entry& e : entries_)
+const Value* Table::find(std::string_view key) const {
+  if (!index_) {
+    for (const Entry& e : entries_)
       if (e.first.size() == key.size() && (key.empty() || e.first[0] == key[0]) && e.first == key)
         return &e.second;
     return nullptr;
-  }
-  if (!index_) {
-    index_ = std::make_unique<Index>();
-    for (std::size_t i = 0; i < entries_.size(); ++i) index_->add(entries_[i].first, i);
   }
   auto found = index_->places.find(key);
   return found == index_->places.end() ? nullptr : &entries_[found->second].second;
@@ -139,6 +143,7 @@ Value& Table::set(std::string_view key, Value value) {
 }
 
 Value& Table::take(std::string&& key, Value value) {
+  index();
   if (Value* old = find(key)) return *old = std::move(value);
   if (index_) index_->add(key, entries_.size());
   return entries_.emplace_back(std::move(key), std::move(value)).second;

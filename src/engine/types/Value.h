@@ -107,8 +107,9 @@ class Table {
   Table& operator=(Table o) noexcept;
   ~Table();
 
-  Value* find(std::string_view key);
-  const Value* find(std::string_view key) const { return const_cast<Table*>(this)->find(key); }
+  // Changes nothing: any number of threads may read one table.
+  const Value* find(std::string_view key) const;
+  Value* find(std::string_view key) { return const_cast<Value*>(std::as_const(*this).find(key)); }
   bool has(std::string_view key) const { return find(key) != nullptr; }
   // Replaces the value of a key that is there already.
   Value& set(std::string_view key, Value value);
@@ -125,8 +126,9 @@ class Table {
 
  private:
   struct Index;
+  void index();
   std::vector<Entry, SmallBlocks<Entry>> entries_;
-  std::unique_ptr<Index> index_;  // only for large tables
+  std::unique_ptr<Index> index_;  // only for large tables; none after an erase until the next set
 };
 
 }  // namespace engine
