@@ -310,6 +310,45 @@ TEST_F(FiberCtrlTest, ARunnerStepsEachOfItsFibersOncePerStep) {
   EXPECT_EQ(log, "u ") << "its fibers end with it";
 }
 
+Step givesBack(std::shared_ptr<Fiber>* first, std::shared_ptr<Fiber>* second) {
+  co_yield nullptr;
+  FiberCtrl::Pool().ReleaseFiber(*first), FiberCtrl::Pool().ReleaseFiber(*second);
+}
+
+TEST_F(FiberCtrlTest, StepsTheOthersOnceWhenTwoFibersAreGivenBack) {
+  std::shared_ptr<Fiber> first, second;
+  first = FiberCtrl::Pool().AllocateFiber(repeats(&log, ""));
+  Fiber::Create(repeats(&log, "a"));
+  Fiber::Create(givesBack(&first, &second));
+  second = FiberCtrl::Pool().AllocateFiber(repeats(&log, ""));
+  Fiber::Create(repeats(&log, "b"));
+  for (int frame = 0; frame < 2; ++frame) {
+    log.clear();
+    FiberCtrl::ForceUpdate();
+    EXPECT_EQ(log, "ab");
+  }
+}
+
+Step endsWith(Fiber::OnExit hook) {
+  co_yield std::move(hook);
+  co_yield nullptr;
+}
+
+TEST_F(FiberCtrlTest, ARunnerThatEndsBearsAHookThatThrows) {
+  LogCatcher lines;
+  {
+    FiberRunner runner;
+    runner.Run(waitsFor(breaksOnExit(), nullptr));
+    for (bool throws : {true, false, true, false})
+      runner.Run(endsWith({[this, throws] {
+        log += 'x';
+        if (throws) throw std::runtime_error("exit broken");
+      }}));
+  }
+  EXPECT_EQ(log, "xxxx");
+  EXPECT_EQ(lines.count(engine::LogType::Exception), 3);
+}
+
 Step frames(int count) {
   while (count-- > 0) co_yield nullptr;
 }

@@ -259,7 +259,12 @@ void Fiber::Log() const {
 // --- runner ---------------------------------------------------------------------------------------------
 
 FiberRunner::~FiberRunner() {
-  if (bucket_ != FiberBucket::Manual) Terminate();
+  if (bucket_ == FiberBucket::Manual) return;
+  try {
+    Terminate();
+  } catch (...) {
+    engine::logCurrentException("Ending the fibers of a runner");
+  }
 }
 
 void FiberRunner::Run(Fibers::Step step, bool stepOnce, std::source_location where) {
@@ -297,12 +302,23 @@ bool FiberRunner::IsDone() const {
 }
 
 void FiberRunner::Terminate() {
+  std::exception_ptr first;
   for (std::size_t i = 0; i < fibers_.size(); ++i) {
     std::shared_ptr<Fiber> fiber = fibers_[i];
-    fiber->Terminate();
+    while (!fiber->IsTerminated()) {
+      try {
+        fiber->Terminate();
+      } catch (...) {
+        if (first)
+          engine::logCurrentException("Ending the fibers of a runner");
+        else
+          first = std::current_exception();
+      }
+    }
   }
   RemoveAllTerminatedFibers();
   available_.clear();
+  if (first) std::rethrow_exception(first);
 }
 
 // Not while the list is being stepped: the next fiber would be skipped in that pass.

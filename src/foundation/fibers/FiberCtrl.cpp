@@ -28,9 +28,13 @@ template <class Ended>
 void stepAll(std::vector<std::shared_ptr<Fiber>>& fibers, Ended ended) {
   for (std::size_t i = 0; i < fibers.size(); ++i) {
     std::shared_ptr<Fiber> fiber = fibers[i];
+    if (!fiber) {  // it was given back
+      fibers.erase(fibers.begin() + static_cast<std::ptrdiff_t>(i--));
+      continue;
+    }
     bool more = false;
     try {
-      more = fiber && fiber->Step();
+      more = fiber->Step();
     } catch (...) {
       fail(*fiber, std::current_exception());
     }
@@ -40,7 +44,7 @@ void stepAll(std::vector<std::shared_ptr<Fiber>>& fibers, Ended ended) {
     if (at == fibers.end()) continue;
     i = static_cast<std::size_t>(at - fibers.begin()) - 1;
     fibers.erase(at);
-    if (fiber) ended(fiber);
+    ended(fiber);
   }
 }
 
