@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include "board/levels/LevelDatabase.h"
 #include "engine/core/App.h"
@@ -15,6 +16,7 @@
 #include "foundation/logging/Logger.h"
 #include "foundation/prefs/LocalStorage.h"
 #include "foundation/runtime/BuildProperties.h"
+#include "foundation/runtime/Platform.h"
 #include "foundation/runtime/PushNotifications.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
@@ -96,10 +98,13 @@ TEST_F(BootTest, KnowsWhetherTheRunBeforeGotThroughItsBoot) {
   ASSERT_TRUE(booted());
   EXPECT_TRUE(get<LifeCycle>()->DidCompleteBootstrappingPreviousSession());
 
-  restart();  // one that ends before its boot is complete
-  {
+  restart();
+  if (pid_t run = fork()) {
+    waitpid(run, nullptr, 0);
+  } else {  // one that dies while the second module is built
     DIContainer unfinished;
     unfinished.Resolve<LifeCycle>();
+    kill(getpid(), SIGKILL);
   }
   restart("Boot");
   ASSERT_TRUE(booted());
@@ -132,7 +137,9 @@ TEST_F(BootTest, AReceivedConfigurationReplacesEveryInstanceAndIsDroppedAfterAFa
   // Values of the wrong kind cost their section alone, now and at the next start.
   get<IConfigurationUpdateController>()->UpdateRepository(
       jsonDecode(R"({"Version": [], "Tide": {"h": 8, "hs": 1}})"));
-  EXPECT_EQ(get<IConfigurationGetterFactory>()->GetConfiguration<TideConfig>().Get()->height, 3);
+  EXPECT_EQ(get<IConfigurationManager>()->GetConfig<TideConfig>()->height, 3);
+  EXPECT_EQ(log->count(engine::LogType::Exception), 0) << "it was handled";
+  EXPECT_TRUE(log->has("Configuration \"Tide\" can't be read"));
 
   restart();
   {
@@ -154,6 +161,8 @@ TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
   ASSERT_TRUE(app.runUntil([] { return Boot::Container() != nullptr; }, 10));
   EXPECT_EQ(Boot::Container()->Resolve<PushNotifications::IPushNotification>()->GetPlayerId(), "<noname>");
   EXPECT_EQ(Boot::Container()->Resolve<IBuildProperties>()->GetBuildId(), -1);
+  EXPECT_GT(Boot::Container()->Resolve<IQuellarDateTime>()->UtcNow().ticks, 0);
+  EXPECT_EQ(Boot::Container()->Resolve<RuntimeTools::IEngineApplication>()->GetEngineVersion(), "1.0");
   EXPECT_EQ(
       Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(),
       20);
@@ -232,6 +241,9 @@ TEST_F(BootTest, ConstantsAreFoundByNameAndSecretsReadFromTheirFile) {
   Constants::ReadSecrets(folder.path() + "/secrets.json");
   EXPECT_EQ(std::exchange(Constants::CLOUD_URL, ""), "https://a");
   EXPECT_TRUE(log->has("\"OTHER\" is no constant"));
+  folder.write("secrets.json", "{CLOUD_URL}");
+  restart();
+  EXPECT_TRUE(log->has("secrets.json:1:2")) << "it stands beside the content";
 }
 
 TEST_F(BootTest, ASignedTextThatWasChangedReadsAsItsDefault) {
@@ -258,6 +270,8 @@ TEST_F(BootTest, ASignedTextThatWasChangedReadsAsItsDefault) {
   EXPECT_EQ(record.Load().height, 3);
   text.Save(R"({"h":[]})");
   EXPECT_EQ(record.Load().height, 3) << "a record that can't be read is a new one";
+  EXPECT_EQ(log->count(engine::LogType::Error), 1);
+  EXPECT_EQ(log->count(engine::LogType::Exception), 0);
 }
 
 TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
@@ -267,6 +281,25 @@ TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
   text.Save("hello");
   restart();
   Constants::SHARED_GAME_SECRET = "given later";
+  EXPECT_EQ(text.Load(), "hello");
+}
+
+TEST_F(BootTest, NoEntryIsLostForWantOfTheSecretThatSignedIt) {
+  start();
+  PlayerPrefsSignedString text("Domain", "Key"), other("Domain", "Other");
+  text.Save("hello");
+  Constants::SHARED_GAME_SECRET.clear();
+  restart();
+  EXPECT_EQ(text.Load(), "hello") << "the installation keeps to its secret";
+
+  // A store whose secret went missing: the entry waits for it.
+  engine::storage::erase("secret");
+  other.Save("new");
+  EXPECT_EQ(text.Load(), "");
+  restart();
+  EXPECT_EQ(text.Load(), "");
+  EXPECT_EQ(other.Load(), "new");
+  Constants::SHARED_GAME_SECRET = "01234567-89ab-cdef-0123-456789abcdef";
   EXPECT_EQ(text.Load(), "hello");
 }
 

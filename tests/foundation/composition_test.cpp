@@ -216,6 +216,13 @@ TEST(Container, RecordsHowItComposes) {
   EXPECT_TRUE(clock.resolvedImplicitly && clock.resolvedExplicitly);
   EXPECT_EQ(clock.consumers.size(), 1u);
   EXPECT_EQ((*clock.consumers.begin())->producer, builder<HarbourSystemBuilder>());
+
+  DIContainer lists({service<OtherPort>(), service<Fleet, const std::vector<IPort*>>()});
+  lists.Configuration.ForAll().WhenInjecting<std::vector<IPort*>>().UseInstancesOfTypes({&typeid(OtherPort)});
+  DebugDataBuilder listRecord(lists);
+  lists.Resolve<Fleet>();
+  const auto& port = listRecord.GetProducerMetrics().at(service<OtherPort>());
+  EXPECT_EQ(*(*port.consumers.begin())->producer->type, typeid(std::vector<IPort*>)) << "it is still there";
 }
 
 }  // namespace Compose

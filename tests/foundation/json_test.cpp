@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <thread>
 
 #include "engine/core/Environment.h"
@@ -62,6 +63,26 @@ TEST(MiniJson, WritesFifteenDigitsAndPlainAscii) {
   for (const auto& [value, expected] : cases) EXPECT_EQ(jsonEncode(value), expected);
   EXPECT_EQ(jsonEncode(jsonDecode(R"({"a":[],"b":[1,{}]})"), true, 4),
             "{\n    \"a\": [],\n    \"b\": [\n        1,\n        {\n        }\n    ]\n}");
+}
+
+// One thread reads what another one drops.
+TEST(MiniJson, ThousandsOfAnswersLeaveTheGameAsLargeAsTenLong) {
+  std::string answer = "[";
+  for (int i = 0; i < 3000; ++i) answer += R"({"name":"somebody with a long name","score":[1,2,3]},)";
+  answer += "]";
+  auto megabytes = [] {
+    std::ifstream statistics("/proc/self/statm");
+    long pages = 0, resident = 0;
+    statistics >> pages >> resident;
+    return resident * 4096 >> 20;
+  };
+  long afterTen = 0;
+  for (int i = 0; i < 2000; ++i) {
+    Value read;
+    std::thread([&] { read = jsonDecode(answer); }).join();
+    if (i == 10) afterTen = megabytes();
+  }
+  EXPECT_LT(megabytes(), afterTen + 20);
 }
 
 // --- records ---------------------------------------------------------------------------------------------
@@ -145,6 +166,8 @@ TEST(JsonSerializer, WritesEveryKindAndReadsItBack) {
 TEST(JsonSerializer, TypeIds) {
   Fish fish;
   EXPECT_EQ(JsonSerializer::Encode(fish), R"({"_type_":"fish","w":0,"n":""})");
+  EXPECT_EQ(JsonSerializer::Encode(std::make_shared<Fish>()), JsonSerializer::Encode(fish));
+  EXPECT_EQ(JsonSerializer::Encode(std::shared_ptr<Fish>()), "null");
   EXPECT_EQ(jsonEncode(JsonSerializer::ObjectToHashtable<Catch>(fish)), R"({"w":0,"n":""})");
   EXPECT_FALSE(JsonSerializer::Decode<Catch>(R"({"_type_":"whale"})"));
   EXPECT_TRUE(

@@ -212,14 +212,15 @@ void DIContainer::DoResolveStep(ResolveStep& step) {
     return;
   }
   if (const Specification* rule = Configuration.Find(Kind::TypeList, step.injection)) {
-    Producer list{
-        "", step.injection.type, false, rule->types, {step.injection.type}, [&](void* const* found) {
+    // Whoever listens keeps its pointer to it.
+    lists_.push_back(std::make_unique<Producer>(Producer{
+        "", step.injection.type, false, rule->types, {step.injection.type}, [rule](void* const* found) {
           std::vector<Instance> instances;
           for (std::size_t i = 0; i < rule->types.size(); ++i)
             instances.push_back({found[i], rule->types[i]});
           return rule->makeList(instances);
-        }};
-    step.result = Construct(list, step);
+        }}));
+    step.result = Construct(*lists_.back(), step);
     step.result->Producer = nullptr;
     return;
   }

@@ -208,6 +208,7 @@ class DIContainer {
 
   std::unique_ptr<Locator> locator_;
   std::vector<const Producer*> producers_;
+  std::vector<std::unique_ptr<Producer>> lists_;  // those of type-list rules
   std::map<std::type_index, std::vector<const Producer*>> candidates_;
   std::vector<std::shared_ptr<Product>> products_;
   std::map<const Producer*, std::shared_ptr<Product>> productOf_;

@@ -51,9 +51,9 @@ template <class F>
 void guarded(const std::string& section, F read) {
   try {
     read();
-  } catch (const engine::Error&) {
-    engine::logCurrentException(
-        fmt::format("Configuration \"{}\" can't be read, its defaults hold", section));
+  } catch (const engine::Error& e) {
+    engine::logError(
+        fmt::format("Configuration \"{}\" can't be read, its defaults hold: {}", section, e.what()));
   }
 }
 
@@ -144,7 +144,8 @@ void ConfigurationUpdateController::ResetRepository() {
 
 struct ConfigurationSystem {
   std::unique_ptr<IConfigurationGetterFactory> configurationGetterFactory;
-  std::shared_ptr<IConfigurationRepository> configurationRepository;
+  std::shared_ptr<IConfigurationManager> configurationManager;
+  IConfigurationRepository* configurationRepository;
   std::unique_ptr<IConfigurationUpdateController> configurationUpdateController;
 };
 
@@ -161,7 +162,7 @@ struct ConfigurationSystemBuilder {
                                 [] { return std::string("Deleting problematic configuration..."); });
       controller->ResetRepository();
     }
-    return {std::make_unique<IConfigurationGetterFactory>(repository.get()), repository,
+    return {std::make_unique<IConfigurationGetterFactory>(repository.get()), repository, repository.get(),
             std::move(controller)};
   }
 };

@@ -68,8 +68,18 @@ class IConfigurationUpdateController {
   virtual void ResetRepository() = 0;                                        // back to the packaged one
 };
 
+// Both in one, for modules that read a section and hear of a new document. Whoever only reads takes a getter.
+class IConfigurationManager : public IConfigurationRepository, public IConfigurationRepositoryGetter {
+ public:
+  using IConfigurationRepositoryGetter::GetConfig;
+  template <class T>
+  std::shared_ptr<const T> GetConfig() const {
+    return IConfigGetter<T>(this).Get();
+  }
+};
+
 // One instance of every config class, from one document.
-class ConfigurationRepository final : public IConfigurationRepository, public IConfigurationRepositoryGetter {
+class ConfigurationRepository final : public IConfigurationManager {
  public:
   using TypeMap = std::map<std::type_index, std::shared_ptr<const void>>;
   std::int32_t GetVersion() const override { return version_; }
@@ -116,3 +126,4 @@ class ConfigurationUpdateController final : public IConfigurationUpdateControlle
 using QuellarModules::Configuration::ConfigProvider;
 using QuellarModules::Configuration::IConfigGetter;
 using QuellarModules::Configuration::IConfigurationGetterFactory;
+using QuellarModules::Configuration::IConfigurationManager;

@@ -47,6 +47,11 @@ constexpr bool isRecord = engine::detail::kindOf<T>() == engine::Kind::Record;
 template <class T>
 Value encode(const T& object, bool withId) {
   const engine::ValueType& type = engine::valueType<T>();
+  if constexpr (engine::detail::OwnedOf<T>::value) {  // as for the record itself
+    const std::type_info* runtime = nullptr;
+    if (void* record = withId ? type.get(&object, runtime) : nullptr)
+      return EncodeRecord(record, *runtime, type.element ? &type.element() : nullptr, true);
+  }
   if constexpr (!isRecord<T>)
     return EncodeValue(&object, type);
   else if constexpr (std::is_polymorphic_v<T>)

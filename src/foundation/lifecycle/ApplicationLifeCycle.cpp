@@ -1,5 +1,6 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 
+#include "engine/storage/Storage.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/device/ActivityManager.h"
 #include "foundation/prefs/LocalStorage.h"
@@ -74,8 +75,13 @@ struct ApplicationLifeCycleSystemBuilder {
     auto store = std::make_shared<BootSessionStoreStore>(
         SignedStorageObject<SessionDto>("ApplicationLifeCycle", "BootSession"));
     auto events = std::make_shared<Foundation::ApplicationLifeCycleEvents>(store);
+    // On disk at once: a crash while the rest is composed is just what the next run has to learn of.
     store->TransferSession();
-    events->BootCompleted.add([store] { store->SetBootCompleted(); });  // the first to hear of it
+    engine::storage::saveToDisk();
+    events->BootCompleted.add([store] {  // the first to hear of it
+      store->SetBootCompleted();
+      engine::storage::saveToDisk();
+    });
     return {events, events.get()};
   }
 };

@@ -67,8 +67,8 @@ class LocalStorageJSONObject final : public ILocalStorageObject<T> {
   T Load() const override {
     try {
       if (auto read = JsonSerializer::Decode<T>(localStorageString_->Load())) return std::move(*read);
-    } catch (const engine::Error&) {
-      engine::logCurrentException("A stored record can't be read");
+    } catch (const engine::Error& e) {
+      engine::logError(std::string("A stored record can't be read, a new one takes its place: ") + e.what());
     }
     return T();
   }

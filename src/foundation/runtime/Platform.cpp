@@ -6,6 +6,7 @@
 #include "engine/render/Texture.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Codecs.h"
+#include "foundation/composition/Producer.h"
 
 IScreenOrientationGetter::Orientation IScreenOrientationGetter::GetOppositeOrientation() const {
   Orientation now = GetOrientation();
@@ -16,6 +17,9 @@ IScreenOrientationGetter::Orientation IScreenOrientationGetter::GetOppositeOrien
 std::shared_ptr<engine::Texture> ITextureLoader::LoadTexture(const std::string& filePath) const {
   return engine::Texture::fromPicture(engine::resources::readFile(filePath));
 }
+
+SERVICE(IQuellarDateTime)
+SERVICE(RuntimeTools::IEngineApplication)
 
 void RuntimeTools::IEngineApplication::Quit() {
   engine::App::current().quit();
