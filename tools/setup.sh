@@ -22,6 +22,10 @@ fi
 
 # Builds a preset of CMakePresets.json; tells only of what goes wrong or takes long.
 build() {
-  [ -f "build/$1/build.ninja" ] || cmake --preset "$1" >&2 || exit 1
+  # A folder that was moved or copied still names the old place.
+  local home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$1/CMakeCache.txt" 2>/dev/null)
+  if [ ! -f "build/$1/build.ninja" ] || [ ! "$home" -ef . ]; then
+    cmake --fresh --preset "$1" >&2 || exit 1
+  fi
   cmake --build --preset "$1" "${@:2}" >&2 || exit 1
 }

@@ -18,10 +18,10 @@ const std::string redSquare =
 class Bake : public testing::Test {
  protected:
   // What the program says; its exit code goes to `code`.
-  std::string run() {
+  std::string run(const std::string& sources = {}) {
     auto program = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "tools/bake";
-    FILE* out =
-        popen((program.string() + " " + folder.path() + "/in " + folder.path() + "/out 2>&1").c_str(), "r");
+    std::string line = program.string() + " " + folder.path() + "/in " + folder.path() + "/out " + sources;
+    FILE* out = popen((line + " 2>&1").c_str(), "r");
     std::string said;
     for (int c; (c = fgetc(out)) != EOF;) said += static_cast<char>(c);
     code = WEXITSTATUS(pclose(out));
@@ -53,6 +53,13 @@ TEST_F(Bake, MakesWhatChangedAndDropsWhatIsGone) {
   EXPECT_EQ(engine::readJson(made("resources/sprites.json"), "")["Art/red"].text(), "Art/board");
 
   EXPECT_EQ(run(), "");
+  fs::resize_file(folder.path() + "/out/resources/Sounds/ping.wav", 100);
+  EXPECT_EQ(run(), "Baked 1 files\n") << "it was cut off";
+  EXPECT_EQ(made("resources/Sounds/ping.wav").size(), 44 + 4800 * 2u);
+  folder.write("program.cpp", "changed");
+  EXPECT_THAT(run(folder.path() + "/program.cpp"), HasSubstr("Baked"));
+  EXPECT_EQ(run(folder.path() + "/program.cpp"), "");
+  run();
   fs::remove(folder.path() + "/in/art/board/also.svg");
   EXPECT_THAT(run(), HasSubstr("Baked"));
   EXPECT_FALSE(engine::readJson(made("resources/sprites.json"), "").asTable()->has("Art/also"));

@@ -18,12 +18,10 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* memory = ".made";
-// Part of every mark: raise it when the same source shall give another file.
-constexpr int version = 3;
 
 std::string markOf(std::string_view source) {
   auto* bytes = reinterpret_cast<const Bytef*>(source.data());
-  return fmt::format("{}-{:x}-{:08x}{:08x}", version, source.size(), crc32_z(0, bytes, source.size()),
+  return fmt::format("{:x}-{:08x}{:08x}", source.size(), crc32_z(0, bytes, source.size()),
                      adler32_z(1, bytes, source.size()));
 }
 
@@ -45,23 +43,32 @@ void checkKeys(const engine::Value& table, std::string_view where,
       throw std::runtime_error(fmt::format("{}: unknown key \"{}\"", where, key));
 }
 
-Output::Output(fs::path folder) : folder_(std::move(folder)) {
+Output::Output(fs::path folder, std::string_view program)
+    : folder_(std::move(folder)), program_(markOf(program)) {
   fs::create_directories(folder_);
   std::ifstream in(folder_ / memory);
-  for (std::string mark, file; in >> mark && std::getline(in >> std::ws, file);) before_[file] = mark;
+  Made made;
+  for (std::string file; in >> made.mark >> made.size && std::getline(in >> std::ws, file);)
+    before_[file] = made;
+}
+
+std::uintmax_t Output::sizeOf(const std::string& file) const {
+  std::error_code none;
+  std::uintmax_t size = fs::file_size(folder_ / file, none);
+  return none ? 0 : size;
 }
 
 void Output::make(const std::vector<std::string>& files, std::string_view source,
                   const std::function<void()>& make) {
-  std::string mark = markOf(source);
+  std::string mark = program_ + '-' + markOf(source);
   bool fresh = true;
   {
     std::lock_guard lock(guard_);
     for (auto& file : files) {
-      if (!now_.emplace(file, mark).second)
+      if (!now_.emplace(file, Made{mark}).second)
         throw std::runtime_error(fmt::format("{}: made from two assets", file));
       auto old = before_.find(file);
-      fresh &= old != before_.end() && old->second == mark && fs::exists(folder_ / file);
+      fresh &= old != before_.end() && old->second == Made{mark, sizeOf(file)} && fs::exists(folder_ / file);
     }
     made_ += !fresh;
   }
@@ -105,8 +112,9 @@ void Output::copy(const std::string& file, const fs::path& from) {
 }
 
 void Output::finish() {
+  for (auto& [file, made] : now_) made.size = sizeOf(file);
   if (!flawless_) now_.insert(before_.begin(), before_.end());
-  for (auto& [file, mark] : before_) {
+  for (auto& [file, made] : before_) {
     if (now_.count(file)) continue;
     std::error_code none;
     fs::remove(folder_ / file, none);
@@ -114,7 +122,7 @@ void Output::finish() {
   }
   if (now_ == before_) return;
   std::string text;
-  for (auto& [file, mark] : now_) text += mark + ' ' + file + '\n';
+  for (auto& [file, made] : now_) text += fmt::format("{} {} {}\n", made.mark, made.size, file);
   write(memory, text);
 }
 

@@ -19,11 +19,11 @@ std::string readFile(const std::filesystem::path& file);
 void checkKeys(const engine::Value& table, std::string_view where,
                std::initializer_list<std::string_view> known);
 
-// The folder that is written. It remembers from what each file was made, makes only what changed and removes
-// what is no longer made.
+// The folder that is written. It remembers from what and by which `program` each file was made, makes only
+// what changed or is no longer whole, and removes what is no longer made.
 class Output {
  public:
-  explicit Output(std::filesystem::path folder);
+  Output(std::filesystem::path folder, std::string_view program);
 
   // Runs `make` unless `files` were already made from the same `source`.
   void make(const std::vector<std::string>& files, std::string_view source,
@@ -39,8 +39,16 @@ class Output {
   int made() const { return made_; }
 
  private:
+  struct Made {
+    std::string mark;  // of the program and the source
+    std::uintmax_t size = 0;
+    friend bool operator==(const Made&, const Made&) = default;
+  };
+  std::uintmax_t sizeOf(const std::string& file) const;  // 0 for one that is missing
+
   std::filesystem::path folder_;
-  std::map<std::string, std::string> before_, now_;  // file, mark of its source
+  std::string program_;
+  std::map<std::string, Made> before_, now_;
   std::mutex guard_;
   int made_ = 0;
   bool flawless_ = true;

@@ -133,14 +133,16 @@ void makeTexts(const fs::path& folder, Output& output) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count != 3) {
-    fmt::print(stderr, "usage: bake ASSETS CONTENT\n");
+  if (count < 3) {
+    fmt::print(stderr, "usage: bake ASSETS CONTENT [SOURCES OF THIS PROGRAM]\n");
     return 2;
   }
   try {
     fs::path assets = arguments[1];
     if (!fs::is_directory(assets)) throw std::runtime_error(assets.string() + ": no such folder");
-    Output output(arguments[2]);
+    std::string program;
+    for (int i = 3; i < count; i++) program += bake::readFile(arguments[i]);
+    Output output(arguments[2], program);
     copyAll(assets / "resources", "resources/", output);
     copyAll(assets / "streaming", "streaming/", output);
     copyAll(assets / "fonts", "resources/Fonts/", output);
