@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t step = 16, classes = 129;  // up to 2 KB
 // What a list holds at most. Blocks that one thread takes and another gives back would pile up without end.
-constexpr std::size_t mostBytes = 64 << 10;
+constexpr std::size_t mostBytes = 256 << 10;
 struct Link {
   Link* next;
 };
