@@ -225,8 +225,8 @@ std::string asAuthored(std::string message) {
 
 std::string readFile(const std::string& file) {
   std::ifstream in(file, std::ios::binary | std::ios::ate);
-  if (fs::is_directory(file)) errno = EISDIR, in.setstate(std::ios::failbit);
   if (!in) throw FileError(file + ": can't be read", errno);
+  if (std::error_code none; fs::is_directory(file, none)) throw FileError(file + ": can't be read", EISDIR);
   std::string bytes(static_cast<std::size_t>(in.tellg()), '\0');
   in.seekg(0);
   if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size())))
