@@ -104,15 +104,21 @@ struct Table::Index {
     keys.push_back(std::make_unique<std::string>(key));
     places.emplace(*keys.back(), place);
   }
+  // Made when a large table is written to, never when it is read: any number of threads may read one.
+  template <class Entries>
+  static std::unique_ptr<Index> of(const Entries& entries) {
+    if (entries.size() < indexedFrom) return nullptr;
+    auto index = std::make_unique<Index>();
+    for (std::size_t i = 0; i < entries.size(); ++i) index->add(entries[i].first, i);
+    return index;
+  }
 };
 
 Table::Table() = default;
 Table::Table(std::initializer_list<Entry> entries) {
   for (const Entry& e : entries) set(e.first, e.second);
 }
-Table::Table(const Table& o) : entries_(o.entries_) {
-  index();
-}
+Table::Table(const Table& o) : entries_(o.entries_), index_(Index::of(entries_)) {}
 Table::Table(Table&&) noexcept = default;
 Table& Table::operator=(Table o) noexcept {
   entries_ = std::move(o.entries_);
@@ -121,15 +127,9 @@ Table& Table::operator=(Table o) noexcept {
 }
 Table::~Table() = default;
 
-void Table::index() {
-  if (index_ || entries_.size() < indexedFrom) return;
-  index_ = std::make_unique<Index>();
-  for (std::size_t i = 0; i < entries_.size(); ++i) index_->add(entries_[i].first, i);
-}
-
-const Value* Table::find(std::string_view key) const {
+Value* Table::find(std::string_view key) {
   if (!index_) {
-    for (const Entry& e : entries_)
+    for (Entry& e : entries_)
       if (e.first.size() == key.size() && (key.empty() || e.first[0] == key[0]) && e.first == key)
         return &e.second;
     return nullptr;
@@ -143,7 +143,7 @@ Value& Table::set(std::string_view key, Value value) {
 }
 
 Value& Table::take(std::string&& key, Value value) {
-  index();
+  if (!index_) index_ = Index::of(entries_);
   if (Value* old = find(key)) return *old = std::move(value);
   if (index_) index_->add(key, entries_.size());
   return entries_.emplace_back(std::move(key), std::move(value)).second;

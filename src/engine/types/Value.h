@@ -107,9 +107,8 @@ class Table {
   Table& operator=(Table o) noexcept;
   ~Table();
 
-  // Changes nothing: any number of threads may read one table.
-  const Value* find(std::string_view key) const;
-  Value* find(std::string_view key) { return const_cast<Value*>(std::as_const(*this).find(key)); }
+  Value* find(std::string_view key);
+  const Value* find(std::string_view key) const { return const_cast<Table*>(this)->find(key); }
   bool has(std::string_view key) const { return find(key) != nullptr; }
   // Replaces the value of a key that is there already.
   Value& set(std::string_view key, Value value);
@@ -126,9 +125,8 @@ class Table {
 
  private:
   struct Index;
-  void index();
   std::vector<Entry, SmallBlocks<Entry>> entries_;
-  std::unique_ptr<Index> index_;  // only for large tables; none after an erase until the next set
+  std::unique_ptr<Index> index_;  // only for large tables
 };
 
 }  // namespace engine

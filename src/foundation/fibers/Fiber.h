@@ -132,7 +132,7 @@ class FiberRunner {
            std::source_location where = std::source_location::current());
   void Step();
   bool IsDone() const;
-  void Terminate();  // all of them, even when a hook throws; the first failure goes on afterwards
+  void Terminate();
 
  private:
   void RemoveAllTerminatedFibers();
