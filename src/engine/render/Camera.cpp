@@ -25,7 +25,8 @@ Camera* Camera::main() {
 void Camera::fields(Fields& f) {
   f("orthographic", orthographic), f("size", size), f("fieldOfView", fieldOfView), f("near", near),
       f("far", far), f("depth", depth);
-  f("layerMask", layerMask), f("clear", clear), f("clearColor", clearColor), f("isOverlay", isOverlay);
+  f("layerMask", layerMask), f("clear", clear), f("clearColor", clearColor), f("isOverlay", isOverlay),
+      f("rendersShadows", rendersShadows);
 }
 
 void Camera::enabledChanged(bool on) {

@@ -51,6 +51,7 @@ class Camera final : public Component {
   std::uint32_t layerMask = 0xFFFFFFFF;
   Clear clear = Clear::Nothing;
   Color clearColor{0, 0, 0, 1};
+  bool rendersShadows = true;
   std::shared_ptr<Texture> target;
 
  private:

@@ -136,6 +136,12 @@ Device::Program Device::build(const std::string& shader, const std::vector<std::
 const Device::Program& Device::program(const Material* material) {
   static const ProgramKey ordinary;
   ProgramKey key = material ? ProgramKey{material->shader, material->keywords} : ordinary;
+  if (!globalKeywords().empty())
+    if (const ShaderSource* source = findShader(key.first))
+      for (const std::string& word : globalKeywords())
+        if (source->declarations.find(word) != source->declarations.npos ||
+            source->body.find(word) != source->body.npos)
+          key.second.push_back(word);
   auto known = programs_.find(key);
   return known != programs_.end() ? known->second
                                   : programs_.emplace(key, build(key.first, key.second)).first->second;

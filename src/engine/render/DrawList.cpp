@@ -32,9 +32,10 @@ bool DrawList::same(std::uint32_t a, std::uint32_t b) const {
 
 void DrawList::begin(const DrawState& s) {
   finish();
-  additive_ = s.material && s.material->blend == Material::Blend::Additive;
+  const Material* wanted = instead ? instead : s.material;
+  additive_ = wanted && wanted->blend == Material::Blend::Additive;
   // Ordinary materials need no state of their own: particles that glow go together with those that don't.
-  const Material* material = s.material && isOrdinary(*s.material) ? nullptr : s.material;
+  const Material* material = wanted && isOrdinary(*wanted) ? nullptr : wanted;
   const Properties* properties = material && s.properties && !s.properties->empty() ? s.properties : nullptr;
   if (states_.empty() || states_.back().texture != s.texture || states_.back().material != material ||
       states_.back().properties != properties)
@@ -43,7 +44,7 @@ void DrawList::begin(const DrawState& s) {
   if (clipped_) clip_ = *s.clip;
   // Rounded, so that noise does not reorder what lies in one plane.
   auto depth = static_cast<std::int32_t>(std::lround(clamp(s.depth, -400000, 400000) * 4096));
-  items_.push_back({s.material ? s.material->queue : 3000,
+  items_.push_back({wanted ? wanted->queue : 3000,
                     s.order,
                     depth,
                     s.sceneOrder,

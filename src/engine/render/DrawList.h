@@ -49,6 +49,8 @@ class DrawList {
   // `flat`: seen straight along z, so that what does not overlap in x and y may change places.
   void sort(bool flat);
 
+  const Material* instead = nullptr;  // of all materials given
+
   const std::vector<Vertex>& vertices() const { return vertices_; }
   const std::vector<std::uint32_t>& indices() const { return sorted_; }  // once sorted
   const std::vector<Batch>& batches() const { return batches_; }

@@ -14,11 +14,11 @@
 #include "engine/core/Errors.h"
 #include "engine/core/Window.h"
 #include "engine/render/Device.h"
+#include "engine/render/RenderFeature.h"
 
 namespace engine {
 
 TYPE(MaskPass)
-TYPE(Light2D)
 
 std::optional<Color> Drawing::fill;
 Event<> Drawing::frameBegins;
@@ -89,16 +89,39 @@ std::vector<const Camera*> Drawing::order() {
 
 // --- frames ---------------------------------------------------------------------------------------------
 
+bool Drawing::layers(DrawList& list, const Camera& eyes, std::uint32_t layers, Texture& into,
+                     const Material* material, const Color* clear) {
+  const_cast<Camera&>(eyes).passLayers_ = layers;
+  list.instead = material;
+  gather(eyes, list);
+  list.instead = nullptr;
+  const_cast<Camera&>(eyes).passLayers_ = 0;
+  if (list.batches().empty()) return false;
+  Device& device = Device::current();
+  device.begin(&into, into.width(), into.height(), clear != nullptr, clear != nullptr,
+               clear ? *clear : Color());
+  device.draw(list, eyes.viewProjection());
+  return true;
+}
+
+void Drawing::copy(DrawList& list, const Texture& from, Texture& into, const Material& through) {
+  DrawState state;
+  state.texture = &from, state.material = &through;
+  list.clear();
+  list.begin(state);
+  list.quad({{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, {0, 0, 1, 1}, 0xFFFFFFFF);
+  list.sort(true);
+  Device::current().begin(&into, into.width(), into.height(), true, true, {0, 0, 0, 0});
+  Device::current().draw(list, {});
+}
+
 void Drawing::drawMasks(const Camera& camera, DrawList& list) {
   for (MaskPass* pass : camera.object()->getAll<MaskPass>()) {
     if (!MaskPass::running || !pass->activeAndEnabled()) continue;
     Vec2 size = camera.pixelSize();
     auto target = Texture::temporary(static_cast<int>(size.x), static_cast<int>(size.y));
-    const_cast<Camera&>(camera).passLayers_ = pass->layerMask;
-    gather(camera, list);
-    const_cast<Camera&>(camera).passLayers_ = 0;
-    Device::current().begin(target.get(), target->width(), target->height(), true, true, {0, 0, 0, 0});
-    Device::current().draw(list, camera.viewProjection());
+    static constexpr Color nothing{0, 0, 0, 0};
+    if (!layers(list, camera, pass->layerMask, *target, nullptr, &nothing)) target = Texture::nothing();
     Properties::global().set(pass->texture, target);
   }
 }
@@ -110,8 +133,14 @@ void Drawing::drawCameras(Texture* screen, int width, int height) {
   frameBegins();
   std::vector<const Camera*> cameras = order();
   device.begin(screen, width, height, true, true, {0, 0, 0, 1});
+  static std::vector<RenderPass*> passes;
   for (const Camera* c : cameras) {
     drawMasks(*c, list);
+    passes.clear();
+    for (const auto& feature : RenderPipeline::current()) feature->AddRenderPasses(*c, passes);
+    std::stable_sort(passes.begin(), passes.end(),
+                     [](auto* a, auto* b) { return a->renderPassEvent < b->renderPassEvent; });
+    for (RenderPass* pass : passes) pass->Configure(&list, *c), pass->Execute(&list, *c);
     bool clearsDepth = c->clear != Camera::Clear::Nothing;
     for (const Camera* base : cameras)
       for (const Camera::Overlay& o : base->stack)
@@ -121,6 +150,7 @@ void Drawing::drawCameras(Texture* screen, int width, int height) {
                  c->clear == Camera::Clear::Color, clearsDepth, c->clearColor);
     gather(*c, list);
     device.draw(list, c->viewProjection());
+    for (RenderPass* pass : passes) pass->FrameCleanup(&list);
   }
   if (fill && fill->a > 0) {
     list.clear();

@@ -35,6 +35,13 @@ class Drawing {
   static void picture(const std::string& file, int width, int height);
   static void frame();
 
+  // What `eyes` see on these layers goes into a texture, cleared to a colour if one is given; all with one
+  // material in place of their own, unless there is none. False: nothing is to be seen, and nothing was done.
+  static bool layers(DrawList& list, const Camera& eyes, std::uint32_t layers, Texture& into,
+                     const Material* material = nullptr, const Color* clear = nullptr);
+  // A whole texture through a material into another.
+  static void copy(DrawList& list, const Texture& from, Texture& into, const Material& through);
+
   static std::optional<Color> fill;  // over everything, for full-screen fades
   static Event<> frameBegins;        // before anything of a frame is drawn
   struct Counts {
@@ -55,17 +62,6 @@ class MaskPass : public Component {
   void fields(Fields& f) override { f("layerMask", layerMask), f("texture", texture); }
   std::uint32_t layerMask = 0;
   std::string texture;
-};
-
-// A light of the flat world. Only its values are kept.
-class Light2D final : public Component {
- public:
-  void fields(Fields& f) override {
-    f("intensity", intensity), f("innerRadius", innerRadius), f("outerRadius", outerRadius),
-        f("normalDistance", normalDistance), f("color", color);
-  }
-  float intensity = 1, innerRadius = 0, outerRadius = 1, normalDistance = 3;
-  Color color;
 };
 
 }  // namespace engine

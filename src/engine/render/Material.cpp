@@ -85,11 +85,26 @@ bool Material::has(std::string_view property) const {
   return properties.find(property) || (source && source->defaults.find(property));
 }
 
-void Material::setKeyword(std::string_view keyword, bool on) {
+namespace {
+void setWord(std::vector<std::string>& keywords, std::string_view keyword, bool on) {
   auto at = std::lower_bound(keywords.begin(), keywords.end(), keyword);
   bool known = at != keywords.end() && *at == keyword;
   if (on && !known) keywords.emplace(at, keyword);
   if (!on && known) keywords.erase(at);
+}
+std::vector<std::string>& wordsForAll() {
+  static auto* words = new std::vector<std::string>;
+  return *words;
+}
+}  // namespace
+void Material::setKeyword(std::string_view keyword, bool on) {
+  setWord(keywords, keyword, on);
+}
+void setGlobalKeyword(std::string_view keyword, bool on) {
+  setWord(wordsForAll(), keyword, on);
+}
+const std::vector<std::string>& globalKeywords() {
+  return wordsForAll();
 }
 
 // --- shaders --------------------------------------------------------------------------------------------

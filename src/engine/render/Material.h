@@ -73,6 +73,10 @@ using MaterialStencil = Material::Stencil;
 ENUM(MaterialBlend, Normal, Additive, None)
 ENUM(MaterialStencil, None, Write, Inside, Outside)
 
+// Words that every shader which names them sees as macros, besides those of its material.
+void setGlobalKeyword(std::string_view keyword, bool on);
+const std::vector<std::string>& globalKeywords();
+
 // A shader of the game. `declarations` may hold functions and the properties it reads, each with the value it
 // has when nobody gives one: "uniform float _BlinkStrength = 0.0;". `body` is that of `vec4 shade(vec4
 // colour)`: it gets and gives a premultiplied colour and may read texel(uv), uv, tint, position and

@@ -19,6 +19,17 @@ SHADER(blink, "uniform float _BlinkStrength = 0;", R"(
   return colour;
 )")
 
+// Rounded by the light that falls on its mesh.
+SHADER(lit, R"(
+uniform vec4 _SunDirection = -0.35 0.6 -0.7 0;
+uniform float _Shade = 0.55;
+)",
+       R"(
+  float light = dot(normalize(normal), normalize(_SunDirection.xyz));
+  colour.rgb *= mix(1.0, 0.5 + 0.6 * max(light, 0.0), _Shade);
+  return colour;
+)")
+
 // The picture as it lies behind the whole screen: what is drawn with it hides things as if they came from
 // behind the backdrop. _Part: where of the picture the screen begins, and how much of it the screen shows.
 SHADER(backdrop, "uniform vec4 _Part = 0 0 1 1;", R"(

@@ -70,14 +70,17 @@ std::shared_ptr<Texture> Texture::target(int width, int height, bool withDepth) 
   return texture;
 }
 
-std::shared_ptr<Texture> Texture::temporary(int width, int height, bool withDepth) {
+std::shared_ptr<Texture> Texture::temporary(int width, int height, bool withDepth, bool smooth) {
   static auto* pool = new std::vector<std::shared_ptr<Texture>>;
   constexpr std::size_t most = 8;
   for (const auto& t : *pool)
-    if (t.use_count() == 1 && t->width_ == width && t->height_ == height && t->withDepth_ == withDepth)
+    if (t.use_count() == 1 && t->width_ == width && t->height_ == height && t->withDepth_ == withDepth &&
+        t->smooth == smooth)
       return t;
   if (pool->size() >= most) std::erase_if(*pool, [](const auto& t) { return t.use_count() == 1; });
-  return pool->emplace_back(target(width, height, withDepth));
+  const auto& made = pool->emplace_back(target(width, height, withDepth));
+  made->smooth = smooth;
+  return made;
 }
 
 Texture& Texture::white() {

@@ -29,7 +29,7 @@ class Texture {
   static std::shared_ptr<Texture> fromPicture(std::string_view bytes);
   // For cameras to draw into; those of `temporary` are taken again once nobody holds them.
   static std::shared_ptr<Texture> target(int width, int height, bool withDepth = true);
-  static std::shared_ptr<Texture> temporary(int width, int height, bool withDepth = true);
+  static std::shared_ptr<Texture> temporary(int width, int height, bool withDepth = true, bool smooth = true);
   static Texture& white();
   static const std::shared_ptr<Texture>& nothing();  // one clear pixel
 

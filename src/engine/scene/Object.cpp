@@ -135,7 +135,8 @@ bool Component::activeAndEnabled() const {
 
 int layerNumber(std::string_view name) {
   static constexpr std::pair<std::string_view, int> layers[] = {
-      {"Default", 0}, {"UI", 5}, {"TutorialHighlights", 8}, {"TutorialHighlightsPieces", 9}};
+      {"Default", 0}, {"UI", 5}, {"TutorialHighlights", 8}, {"TutorialHighlightsPieces", 9},
+      {"Characters", 10}, {"ShadowBlockers", 11}};
   for (auto [layer, number] : layers)
     if (layer == name) return number;
   return -1;
