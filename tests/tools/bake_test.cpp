@@ -89,7 +89,8 @@ TEST_F(Bake, FaultsNameTheFile) {
                          {"art/board/atlas.json", R"({"sprites": {"nobody": {}}})", "nobody"},
                          {"resources/shop.asset.json", R"({"type": "Shop", )", ":1:18"},
                          {"sounds/ping.sound.json", R"({"length": 1, "layers": [{"notes": "H5"}]})", "H5"},
-                         {"sounds/pong.sound.json", R"({"length": 1, "layers": [{"volum": 1}]})", "volum"}}) {
+                         {"sounds/pong.sound.json", R"({"length": 1, "layers": [{"volum": 1}]})", "volum"},
+                         {"meshes/arm.profile.json", R"({"profile": [[1, 1], [0, 1]]})", "profile"}}) {
     folder.write("in/art/board/red.svg", redSquare);
     folder.write("in/" + file, text);
     std::string said = run();

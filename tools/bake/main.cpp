@@ -1,5 +1,6 @@
 // Turns the authored assets into the content folder that the game reads: drawings become texture atlases,
-// recipes sounds; templates, settings, levels and fonts are checked and copied. Makes only what changed.
+// recipes sounds, profiles meshes; templates, settings, levels and fonts are checked and copied. Makes only
+// what changed.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <exception>
 
 #include "bake/Atlas.h"
+#include "bake/Lathe.h"
 #include "bake/Output.h"
 #include "bake/Synth.h"
 #include "engine/storage/Codecs.h"
@@ -80,6 +82,16 @@ void makeSounds(const fs::path& folder, Output& output) {
   bake::parallel(recipes.size(), [&](std::size_t i) { output.attempt([&] { make(recipes[i]); }); });
 }
 
+void makeMeshes(const fs::path& folder, Output& output) {
+  auto make = [&](const fs::path& from) {
+    std::string name = from.filename().string(), profile = bake::readFile(from);
+    if (!name.ends_with(".profile.json")) throw std::runtime_error(from.string() + ": not a profile");
+    std::string mesh = "resources/Meshes/" + name.substr(0, name.find('.')) + ".mesh.json";
+    output.make({mesh}, profile, [&] { output.write(mesh, bake::turnProfile(profile, from)); });
+  };
+  for (auto& file : filesBelow(folder)) output.attempt([&] { make(file); });
+}
+
 // A table of source texts and their translations becomes the files the game looks them up in: the keys, and
 // for each language its texts in the order of the keys. The key is the digest of context and source text.
 void makeTexts(const fs::path& folder, Output& output) {
@@ -149,6 +161,7 @@ int main(int count, char** arguments) {
     listBundles(assets / "streaming", output);
     makeAtlases(assets / "art", output);
     makeSounds(assets / "sounds", output);
+    makeMeshes(assets / "meshes", output);
     output.attempt([&] { makeTexts(assets / "texts", output); });
     output.finish();
     if (!output.flawless()) return 1;

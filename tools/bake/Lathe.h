@@ -1,0 +1,13 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+namespace bake {
+
+// The mesh of a drawn outline, as the game reads it. A profile lists [how far along, half width] from root to
+// tip; the mesh lies along +z, flat below and round above, `sides` faces across. `height` is that of its back
+// as a share of the width, `uv` the part of a texture that lies on it as seen from above, its root to the left.
+std::string turnProfile(const std::string& profile, const std::filesystem::path& file);
+
+}  // namespace bake
