@@ -76,7 +76,19 @@ void CurlRotation::Refresh(const Chain& transforms) {
   }
 }
 
+void HitOffsetAnimator::SetPiece(RetractableBlockerState& tip, DunmereGameBoard::VisualBoard& visualBoard) {
+  HookHits(tip);
+  visualBoard_ = &visualBoard;
+}
+void HitOffsetAnimator::HookHits(RetractableBlockerState& tip) {
+  for (auto* link = tip.Parent; link; link = link->Parent)
+    link->piece->WasHit.add(Ref<Component>(this),
+                            [this](const HitInfo& hit) { Push(GetAttackingCoord(hit)); });
+}
 void HitOffsetAnimator::Tap(Coord coord) {
+  Push(coord);
+}
+void HitOffsetAnimator::Push(Coord coord) {
   if (!visualBoard_) return;
   const Vec2 at = visualBoard_->BoardPosToWorldPos(coord.ToVector2());
   Ref<Place> node;

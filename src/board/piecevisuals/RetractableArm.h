@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/battles/presentation/TransformSpline.h"
+#include "board/blockers/RetractableBlocker.h"
 #include "board/view/core/VisualBoard.h"
 #include "engine/render/Renderer.h"
 
@@ -79,6 +80,8 @@ class HitOffsetAnimator final : public ICurlRefreshable {
   void Initialize(const Chain& transforms) override { transforms_ = transforms; }
   void Refresh(const Chain&) override { animationFiber_.Step(); }
 
+  void SetPiece(RetractableBlockerState& tip, VisualBoard& visualBoard);
+  void HookHits(RetractableBlockerState& tip);  // of every link above it
   void Tap(Coord coord);
   static Coord GetAttackingCoord(const HitInfo& hit);
   bool TryFindTargetTransform(Vec2 world, Ref<Place>& transform) const;
@@ -86,6 +89,7 @@ class HitOffsetAnimator final : public ICurlRefreshable {
   Curve animationCurve;
 
  private:
+  void Push(Coord from);
   Step AnimateHit(Vec2 hitPosition, Ref<Place> transform);
   Chain transforms_;
   Ref<VisualBoard> visualBoard_;

@@ -4,6 +4,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/SkeletalRenderer.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/render/Light2D.h"
 
 namespace DunmereGameBoard {
 
