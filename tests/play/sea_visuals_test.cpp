@@ -1,0 +1,60 @@
+#include "board/piecevisuals/VisualWavyMeshSystem.h"
+#include "board/piecevisuals/procedural/WaterLevelVisuals.h"
+#include "engine/scene/Scene.h"
+#include "support/Game.h"
+
+using namespace DunmereGameBoard;
+
+// What sways and swashes on the board of a level that is played.
+class SeaVisualsTest : public testing::Test {
+ protected:
+  static engine::App::Options options() {
+    engine::App::Options o;
+    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    return o;
+  }
+  void SetUp() override {
+    ASSERT_TRUE(game.runUntil([&] {
+      for (engine::Object* root : engine::Scene::current().roots())
+        if (auto* found = root->getBelow<VisualBoard>()) visuals = found;
+      return visuals && visuals->Board() && visuals->Board()->Input.IsBoardInteractable();
+    }));
+  }
+  Game game{options()};
+  VisualBoard* visuals = nullptr;
+};
+
+TEST_F(SeaVisualsTest, StripsLeanAwayFromWhatIsCollected) {
+  auto* system = visuals->object()->get<VisualWavyMeshSystem>();
+  ASSERT_TRUE(system);
+  std::vector<WavyMesh*> strips;
+  for (Coord at : {Coord(1, 3), Coord(5, 3), Coord(3, 5), Coord(3, 3), Coord(6, 6)})
+    strips.push_back(visuals->TryGetTopVisualPieceInCell(at)->object()->add<WavyMesh>());
+  system->parameters->maxVel = 1;
+  system->AddForce({3, 3}, 1);
+  auto pushed = [&](std::size_t i) { return strips[i]->springAxis.vel; };
+  EXPECT_NEAR(pushed(0), -0.5f, 0.11f);
+  EXPECT_NEAR(pushed(1), 0.5f, 0.11f);
+  for (std::size_t still : {2u, 3u, 4u}) EXPECT_NEAR(pushed(still), 0, 0.01f) << still;
+  system->parameters->maxVel = 0.03f;
+  system->AddForce({3, 3}, 1);
+  EXPECT_EQ(pushed(1), 0.03f);
+}
+
+TEST_F(SeaVisualsTest, TheWaterLineFollowsItsRow) {
+  auto* system = visuals->object()->get<VisualWaterLevelSystem>();
+  auto* line = visuals->object()->getBelow<Water2DMesh>(true);
+  ASSERT_TRUE(system && line);
+  EXPECT_FALSE(line->object()->active());  // most levels have no water
+  GameBoard& board = *visuals->Board();
+  auto* water = board.AddSystem(board.Make<WaterLevelSystem>(board));
+  system->OnGameBoardChange(board, *visuals);
+  water->SetAtRow(3);
+  game.step();
+  EXPECT_TRUE(line->object()->active());
+  EXPECT_EQ(line->place()->position(), Vec3(-0.5f, 3.5f, 0));
+  board.Pieces.Remove(&visuals->TryGetTopVisualPieceInCell({2, 4})->Piece());
+  float fastest = 0;
+  for (const auto& spring : line->Line()->Springs()) fastest = std::max(fastest, spring.vel);
+  EXPECT_GT(fastest, 0);
+}
