@@ -1,3 +1,4 @@
+#include "board/piecevisuals/RetractableArm.h"
 #include "board/piecevisuals/VisualWavyMeshSystem.h"
 #include "board/piecevisuals/procedural/WaterLevelVisuals.h"
 #include "engine/scene/Scene.h"
@@ -57,4 +58,27 @@ TEST_F(SeaVisualsTest, TheWaterLineFollowsItsRow) {
   float fastest = 0;
   for (const auto& spring : line->Line()->Springs()) fastest = std::max(fastest, spring.vel);
   EXPECT_GT(fastest, 0);
+}
+
+TEST_F(SeaVisualsTest, AHitOnAChainPushesItsArmAside) {
+  auto& head = visuals->TryGetTopVisualPieceInCell({1, 1})->Piece();
+  auto& end = visuals->TryGetTopVisualPieceInCell({2, 1})->Piece();
+  auto* tip = end.States.AddState<RetractableBlockerState>();
+  tip->Parent = head.States.AddState<RetractableBlockerState>();
+  auto* arm = engine::Object::create("arm", visuals->BoardRoot())->add<Visuals::HitOffsetAnimator>();
+  arm->maxForce = 0.3f, arm->animationCurve = Curve("0=1 .5=0");
+  auto* node = engine::Object::create("node", arm->place())->place();
+  node->setPosition({1, 2, 0});
+  arm->Initialize({node});
+  arm->SetPiece(*tip, *visuals);
+  HitInfo hit;
+  hit.attackInfo.at = {1, 1};
+  hit.piece = &end;
+  end.WasHit(hit);  // the tip's own hits are not its links'
+  arm->Refresh({});
+  EXPECT_EQ(node->position(), Vec3(1, 2, 0));
+  hit.piece = &head;
+  head.WasHit(hit);
+  arm->Refresh({});
+  EXPECT_LT(engine::distance(node->position(), Vec3(1, 2.3f, 0)), 0.001f);
 }

@@ -71,6 +71,18 @@ TEST_F(ProceduralTest, AStripSwaysAboveItsFoot) {
   EXPECT_FLOAT_EQ(strip->extraWave, 0.9f);
 }
 
+TEST_F(ProceduralTest, AQuadFillsItsRectangle) {
+  auto* quad = engine::Object::createRect("quad");
+  quad->rect()->setPivot({0, 0});
+  quad->add<RectQuad>();
+  quad->rect()->setSize({4, 2});
+  game.step();
+  const engine::Mesh& mesh = *quad->get<engine::MeshRenderer>()->mesh();
+  EXPECT_EQ(mesh.vertices()[0], Vec3());
+  EXPECT_EQ(mesh.vertices()[2], Vec3(4, 2, 0));
+  EXPECT_EQ(mesh.max(), Vec3(2, 1, 0));
+}
+
 TEST_F(ProceduralTest, AnEffectScalesFromWhatWasRecorded) {
   auto* system = object->add<engine::ParticleSystem>();
   object->place()->setScale(0.5f);

@@ -114,3 +114,12 @@ TEST_F(WaterSurfaceTest, CarriesItsEdgeAndWhatFloats) {
   EXPECT_EQ(strip[17], Vec3(0.5f, 1 - front.z, 0));
   EXPECT_NE(floating->place()->position().y, 0);
 }
+
+TEST(Lagoon, RunsWithoutAComplaint) {
+  engine::App::Options options;
+  options.scene = "Lagoon";
+  Game game(options);
+  game.step(90);
+  for (const Game::Line& line : game.log) ADD_FAILURE() << line.text;
+  EXPECT_GT(game.object("Lagoon/Arm")->get<engine::MeshRenderer>()->mesh()->vertices().size(), 100u);
+}
