@@ -1,4 +1,8 @@
-#include "board/view/goals/GoalPieces.h"
+#include "board/view/audio/SoundAsset.h"
+#include "board/view/core/VisualBoardSettings.h"
+#include "board/view/goals/VisualGoalsPrefabDatabase.h"
+#include "engine/animation/Skeleton.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Resources.h"
 #include "support/Game.h"
 

@@ -4,9 +4,10 @@
 #include <random>
 
 #include "board/engine/AttackSystem.h"
-#include "board/piecevisuals/SmallPieceVisuals.h"
+#include "board/piecevisuals/VisualRock.h"
 #include "board/rules/Goals.h"
 #include "board/view/core/VisualBoard.h"
+#include "board/view/core/VisualPiece.h"
 #include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
 #include "foundation/boot/Boot.h"

@@ -3,9 +3,8 @@
 #include <fmt/format.h>
 
 #include "board/levels/LevelMending.h"
-#include "board/view/core/Dressing.h"
-#include "board/view/goals/GoalPieces.h"
-#include "board/view/stage/Reveal.h"
+#include "board/view/stage/VisualBoardAnimator.h"
+#include "board/view/stage/VisualBoardRevealSystem.h"
 #include "engine/resources/Resources.h"
 
 namespace DunmereGameBoard::PlayLevel {

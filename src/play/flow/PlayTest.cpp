@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "board/levels/LevelDatabase.h"
-#include "board/view/audio/Sounds.h"
+#include "board/view/audio/SoundEffectSystem.h"
 #include "engine/canvas/Text.h"
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"

@@ -3,11 +3,12 @@
 #include <fmt/format.h>
 
 #include "board/levels/LevelMending.h"
+#include "board/levels/LevelRecording.h"
 #include "board/powers/PowerPieces.h"
 #include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"
 #include "board/rules/StabilityMonitoringSystem.h"
-#include "board/view/goals/GoalPieces.h"
+#include "board/view/goals/GameboardGoals.h"
 #include "engine/core/Environment.h"
 
 namespace play {

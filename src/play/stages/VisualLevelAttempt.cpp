@@ -3,7 +3,11 @@
 #include <algorithm>
 
 #include "board/rules/ScrollingBoard.h"
-#include "board/view/goals/GoalPieces.h"
+#include "board/view/core/VisualBoard.h"
+#include "board/view/core/VisualBoardPool.h"
+#include "board/view/core/VisualPiece.h"
+#include "board/view/goals/VisualCollectGoalsSystem.h"
+#include "board/view/goals/VisualGoalPiece.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Resources.h"
 #include "foundation/boot/BootLoadingScreen.h"

@@ -4,139 +4,18 @@
 #include <cmath>
 
 #include "board/rules/Formations.h"
-#include "board/rules/GravityFallLogic.h"
 #include "board/view/audio/Feedback.h"
-#include "board/view/core/Movement.h"
-#include "board/view/effects/BoardEffect.h"
-#include "board/view/effects/PowerPieceVisuals.h"
-#include "engine/core/Environment.h"
-#include "engine/core/Errors.h"
+#include "board/view/core/SwapDetector.h"
+#include "board/view/effects/VisualMagicRaySystem.h"
 #include "engine/input/Input.h"
-#include "engine/particles/ParticleSystem.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
 
 TYPE(VisualBoard)
-TYPE(VisualBoardSettings)
-TYPE(VisualPiece)
-TYPE(VisualSwapSettings)
-
-// --- pieces ---------------------------------------------------------------------------------------------
-
-void VisualPiece::Created(DunmereGameBoard::Piece& piece, DunmereGameBoard::VisualBoard& board) {
-  piece_ = &piece, board_ = &board;
-  piece.Busyness.BusyStateChanged.add(Ref<VisualPiece>(this), [this] { OnBusyStateChanged(); });
-  for (VisualComponent* c : object()->getAll<VisualComponent>()) c->VisualPieceCreated(this);
-  SetUpLanding();
-  components_ = object()->getAll<VisualComponent>();
-}
-
-// Every piece lands alike unless its template says otherwise.
-void VisualPiece::SetUpLanding() {
-  auto* settings = board_->object()->get<VisualMovementSettings>();
-  if (!settings || !settings->defaultLandAnimatorTemplate) return;
-  auto* own = object()->get<VisualLandingHandler>();
-  if (own && own->OverridesDefaultAnimations()) return;
-  auto* added = dynamic_cast<VisualComponent*>(
-      object()->add(*engine::types::find(typeid(*settings->defaultLandAnimatorTemplate))));
-  if (added) added->VisualPieceCreated(this);
-}
-
-void VisualPiece::OnBusyStateChanged() {
-  auto* fall = piece_->Busyness.Get<GravityBusyState>();
-  if (fall && !isFalling_) {
-    fall->WasForceStopped.add(Ref<VisualPiece>(this), [this](GravityBusyState* state) {
-      place()->setPosition(board_->PieceOffset() +
-                           Vec3{state->Destination().ToVector2(), place()->position().z});
-    });
-    StartedFalling();
-  } else if (!fall && isFalling_) {
-    isFalling_ = false;
-    Landed();
-  }
-  isFalling_ = fall != nullptr;
-}
-
-void VisualPiece::UpdateVisuals() {
-  auto* moving = piece_->Busyness.Get<IMovementBusyState>();
-  Cell* cell = piece_->GetCell();
-  if (moving || cell) {
-    Vec2 at = cell ? cell->coord.ToVector2() : Vec2{};
-    if (moving) {
-      Vec2 from = moving->ComingFrom().ToVector2(), to = moving->Destination().ToVector2();
-      at = engine::lerp(from, to, moving->PositionNormalized());
-    }
-    Vec3 position = board_->PieceOffset() + Vec3{at};
-    auto* own = piece_->Busyness.Get<ICustomDepthSortBusyState>();
-    position.z = own ? board_->GetDepth({position.x, own->GetHeight(), position.z}, own->GetDepthBoardLayer())
-                     : board_->GetDepth(position, piece_->Definition().boardLayer);
-    place()->setPosition(position);
-  }
-  for (VisualComponent* c : components_) c->UpdateVisuals();
-}
-
-void VisualPiece::Exit() {
-  for (VisualComponent* c : components_) c->Exit();
-}
-
-// --- effects --------------------------------------------------------------------------------------------
-
-namespace {
-// What is left behind stays with the board, and falls in cells, whatever the board's size on this screen.
-void PrepareParticles(const Object* instance, Place* effectsParent) {
-  const float scale = effectsParent->worldScale().x;
-  for (auto* p : instance->getAllBelow<engine::ParticleSystem>(true)) {
-    p->setSpace(effectsParent);
-    p->scalesWithHierarchy = true;
-    p->gravity.factor *= scale;
-  }
-  engine::Properties::global().set("_ShadowFXScale", scale);
-}
-}  // namespace
-
-BoardEffect* VisualBoardPool::SpawnEffectInstance(const BoardEffect* effectTemplate, Vec3 localPos, int layer,
-                                                  EffectParameters parameters) {
-  if (!effectTemplate || !effectsParent_) return nullptr;
-  auto& instances = pool_[effectTemplate];
-  BoardEffect* instance = nullptr;
-  std::erase_if(instances, [](const Ref<BoardEffect>& i) { return !i; });
-  for (std::size_t i = instances.size(); i-- > 0 && !instance;)
-    if (!instances[i]->object()->active() && !active_.contains(&*instances[i])) instance = &*instances[i];
-  if (!instance) {
-    instance = engine::instantiate(effectTemplate, &*effectsParent_);
-    instances.push_back(instance);
-    PrepareParticles(instance->object(), &*effectsParent_);
-  }
-  std::erase_if(active_, [](const auto& a) { return !a.second.instance; });
-  active_[instance] = {instance, effectTemplate};
-  instance->object()->setActive(true);
-  instance->place()->setParent(&*effectsParent_);
-  instance->place()->setPosition(localPos);
-  instance->object()->setLayer(layer, true);
-  instance->StartEffect(this, false, std::move(parameters));
-  return instance;
-}
-
-std::size_t VisualBoardPool::ActiveInstancesCount() const {
-  return static_cast<std::size_t>(
-      std::ranges::count_if(active_, [](const auto& a) { return static_cast<bool>(a.second.instance); }));
-}
-void VisualBoardPool::Remove(BoardEffect* instance) {
-  if (active_.erase(instance)) instance->object()->setActive(false);
-}
-void VisualBoardPool::Destroy(BoardEffect* instance) {
-  auto found = active_.find(instance);
-  if (found == active_.end()) return;
-  std::erase_if(pool_[found->second.effectTemplate],
-                [instance](const Ref<BoardEffect>& i) { return !i || &*i == instance; });
-  active_.erase(found);
-  engine::destroy(instance->object());
-}
-
-// --- the board ------------------------------------------------------------------------------------------
 
 VisualBoard::VisualBoard() = default;
+
 VisualBoard::~VisualBoard() = default;
 
 void VisualBoard::Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Camera* boardCamera,
@@ -177,6 +56,7 @@ Step VisualBoard::LoadAssets() {
     steps.push_back(loader->LoadAssets(*this));
   co_yield FiberHelper::RunParallel(std::move(steps));
 }
+
 Step VisualBoard::UnloadAssets() {
   std::vector<Step> steps;
   for (auto* loader : object()->getAllBelow<IVisualBoardAssetLoader>(true))
@@ -227,11 +107,13 @@ VisualPiece* VisualBoard::GetVisualPiece(const Piece* piece) const {
   auto found = byPiece_.find(piece);
   return found == byPiece_.end() ? nullptr : found->second;
 }
+
 VisualPiece* VisualBoard::TryGetVisualPiece(Coord coord) const {
   for (VisualPiece* p : pieces_)
     if (p->Piece().GetCell() && p->Piece().GetCell()->coord == coord) return p;
   return nullptr;
 }
+
 VisualPiece* VisualBoard::TryGetTopVisualPieceInCell(Coord coord) const {
   Cell* cell = gameBoard_->Cells.Get(coord, OnlyEnabledCells);
   Piece* top = cell ? cell->GetTopPiece() : nullptr;
@@ -254,8 +136,6 @@ void VisualBoard::frame() {
   if (!swapAnimFiber_.IsTerminated()) swapAnimFiber_.Step();
 }
 
-// --- measures -------------------------------------------------------------------------------------------
-
 Rect VisualBoard::GetBoardRectWithModifiers() const {
   float left = 999, bottom = 999, right = -999, top = -999;
   gameBoard_->Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
@@ -265,6 +145,7 @@ Rect VisualBoard::GetBoardRectWithModifiers() const {
   });
   return {left - 0.5f, bottom - 0.5f, right - left, top - bottom};
 }
+
 Rect VisualBoard::GetBoardRect() {
   Rect rect = GetBoardRectWithModifiers();
   for (auto* modifier : object()->getAll<IBoardRectModifier>())
@@ -276,26 +157,33 @@ Vec2 VisualBoard::WorldPosToBoardPos(Vec2 worldPos) const {
   Vec2 local = boardRoot_->pointFromWorld({worldPos.x, worldPos.y, boardRoot_->worldPosition().z}).xy();
   return offsetSystem_ ? local - offsetSystem_->CameraLookupOffset().xy() : local;
 }
+
 Vec2 VisualBoard::ScreenPosToBoardPos(Vec2 screenPos) const {
   return WorldPosToBoardPos(boardCamera_->screenToWorld({screenPos.x, screenPos.y, 0}).xy());
 }
+
 Coord VisualBoard::ScreenPosToCoord(Vec2 screenPos) const {
   Vec2 at = ScreenPosToBoardPos(screenPos);
   return {static_cast<std::int32_t>(std::nearbyint(at.x)), static_cast<std::int32_t>(std::nearbyint(at.y))};
 }
+
 Vec3 VisualBoard::WorldOf(Vec2 boardPos) const {
   return boardRoot_->pointToWorld(Vec3{boardPos} +
                                   (offsetSystem_ ? offsetSystem_->CameraLookupOffset() : Vec3{}));
 }
+
 Vec2 VisualBoard::BoardPosToWorldPos(Vec2 boardPos) const {
   return WorldOf(boardPos).xy();
 }
+
 Vec2 VisualBoard::BoardPosToScreenPos(Vec2 boardPos) const {
   return boardCamera_->worldToScreen(WorldOf(boardPos)).xy();
 }
+
 Vec2 VisualBoard::CoordToViewportPoint(Coord coord) const {
   return boardCamera_->worldToViewport(WorldOf(coord.ToVector2())).xy();
 }
+
 Coord VisualBoard::InputToCoord() const {
   return ScreenPosToCoord(engine::input::pointer());
 }
@@ -306,6 +194,7 @@ IGameBoardSoundPlayer& VisualBoard::SoundPlayer() {
   if (!soundPlayer_) soundPlayer_ = &silent;
   return *soundPlayer_;
 }
+
 IHapticFeedback& VisualBoard::HapticFeedback() {
   static NullHapticFeedback still;
   if (!hapticFeedback_)
@@ -313,31 +202,10 @@ IHapticFeedback& VisualBoard::HapticFeedback() {
       hapticFeedback_ = container->GetHapticFeedback();
   return hapticFeedback_ ? *hapticFeedback_ : still;
 }
+
 VisualMagicRaySystem* VisualBoard::MagicRaySystem() {
   if (!magicRaySystem_) magicRaySystem_ = object()->getBelow<VisualMagicRaySystem>();
   return magicRaySystem_;
-}
-
-// --- the player's gestures --------------------------------------------------------------------------------
-
-bool SwapDetector::Detect(SwapInputInfo& info) {
-  if (engine::input::primaryWentDown()) fiber_.Start(DetectOnce());
-  if (!fiber_.IsTerminated()) fiber_.Step();
-  if (!detected_) return false;
-  info = *std::exchange(detected_, std::nullopt);
-  return true;
-}
-
-Step SwapDetector::DetectOnce() {
-  Coord start = visualBoard_.InputToCoord(), current = start;
-  while (engine::input::primaryHeld()) {
-    current = visualBoard_.InputToCoord();
-    if (!(current == start)) break;
-    co_yield nullptr;
-  }
-  Coord d = current - start;
-  if ((d.x && d.y) || std::abs(d.x) > 1 || std::abs(d.y) > 1) co_return;
-  detected_ = SwapInputInfo{start, current};
 }
 
 void VisualBoard::RegisterInput(const SwapInputInfo& info) {

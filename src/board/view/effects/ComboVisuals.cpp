@@ -1,4 +1,12 @@
-#include "board/view/effects/PowerPieceVisuals.h"
+#include <cmath>
+
+#include "board/view/core/VisualBoard.h"
+#include "board/view/core/VisualBoardDarkening.h"
+#include "board/view/core/VisualBoardShake.h"
+#include "board/view/effects/VisualBomb.h"
+#include "board/view/effects/VisualMagic.h"
+#include "board/view/effects/VisualRocket.h"
+#include "board/view/effects/VisualSeeker.h"
 #include "engine/core/Environment.h"
 
 // What the player sees when two power pieces meet.

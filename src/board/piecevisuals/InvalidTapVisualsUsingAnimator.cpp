@@ -1,0 +1,7 @@
+#include "board/piecevisuals/InvalidTapVisualsUsingAnimator.h"
+
+namespace DunmereGameBoard {
+
+TYPE(InvalidTapVisualsUsingAnimator)
+
+}  // namespace DunmereGameBoard

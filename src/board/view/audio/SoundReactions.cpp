@@ -1,0 +1,24 @@
+#include "board/view/audio/SoundReactions.h"
+
+#include "board/rules/MatchingSystem.h"
+#include "board/view/audio/Feedback.h"
+#include "board/view/core/VisualBoard.h"
+#include "board/view/core/VisualPiece.h"
+
+namespace DunmereGameBoard {
+
+TYPE(SoundReactions)
+
+void SoundReactions::OnInitialized() {
+  Ref<Component> self = this;
+  auto play = [this](const Asset<SoundEffectAsset>& sound) { VisualBoard().SoundPlayer().Play(sound.get()); };
+  if (hit) Piece().WasHit.add(engine::UntilGone<Component>(this), [=, this](const HitInfo&) { play(hit); });
+  if (land) VisualPiece->Landed.add(self, [=, this] { play(land); });
+  if (spawn)
+    Piece().Busyness.BusyStateChanged.add(self, [=, this] {
+      if (Piece().Busyness.Get<MergeSpawnBusyState>() || Piece().Busyness.Get<SpawnDropAnimationBusyState>())
+        play(spawn);
+    });
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "board/view/core/VisualPiece.h"
+
+namespace DunmereGameBoard {
+
+class VisualBoardSettings {
+ public:
+  void fields(engine::Fields& f) { f("folderAssetPath", folderAssetPath), f("visualPieces", visualPieces); }
+  std::string folderAssetPath;
+  std::vector<Asset<VisualPiece>> visualPieces;
+};
+
+class VisualSwapSettings final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("swapMovement", swapMovement); }
+  Curve swapMovement;  // seconds to the share of the way
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,7 @@
+#include "board/view/effects/CarpetBoardRevealEffect.h"
+
+namespace DunmereGameBoard {
+
+TYPE(CarpetBoardRevealEffect)
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,38 @@
+#include "board/view/effects/VisualBomb.h"
+
+#include "board/powers/PowerComboSystem.h"
+#include "board/powers/PowerPieces.h"
+#include "board/powers/Seeker.h"
+#include "board/view/core/VisualBoardShake.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualBomb)
+TYPE(VisualBombShake)
+
+void VisualBomb::OnInitialized() {
+  PowerPieceBody::OnInitialized();
+  Piece().DeathSequenceStarted.add(Ref<Component>(this), [this] {
+    Vec3 at = place()->position();
+    if (auto* payload = Piece().States.GetState<SeekerPayload>()) at = {payload->Target.ToVector2(), at.z};
+    for (const auto& effect : endEffects)
+      VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer());
+    VisualBoard().HapticFeedback().StartHapticFeedback(hapticFeedbackType);
+  });
+}
+
+Step VisualBomb::RunComboAnimation() {
+  skeletal->place()->setPosition(skeletal->place()->position() - Vec3{0, 0, 4});
+  skeletal->set(0, comboAnimationName, false);
+  co_yield Fiber::Wait(SettingsOf<BombComboSettings>(*VisualBoard().Board()).buildupTime);
+}
+
+void VisualBombShake::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
+  Ref<VisualBoardShake> shake = visualBoard.object()->get<VisualBoardShake>();
+  gameBoard.Attacking()->PieceHit.add(Ref<Component>(this), [this, shake](const HitInfo& hit) {
+    if (shake && hit.piece->GetComponent<Bomb>() && !hit.piece->States.HasState<RemovedByComboState>())
+      shake->Shake(shakeAmount, shakeDuration);
+  });
+}
+
+}  // namespace DunmereGameBoard

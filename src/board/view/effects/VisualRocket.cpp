@@ -1,0 +1,93 @@
+#include "board/view/effects/VisualRocket.h"
+
+#include "foundation/fibers/FiberHelper.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualRocket)
+TYPE(FlyingRocketHeadEffect)
+
+engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> VisualRocketUtility::RocketHeadStarted;
+
+Step VisualRocketUtility::Run(ActiveRocketState* state, VisualBoard* board, const BoardEffect* head,
+                              int layer, const BoardEffect* usageEffect) {
+  if (state->heads.empty()) co_return;
+  if (usageEffect) board->Pool().SpawnEffectInstance(usageEffect, state->heads[0]->Origin.ToVector2(), layer);
+  for (RocketHead* h : state->heads) {
+    BoardEffect* effect =
+        board->Pool().SpawnEffectInstance(head, h->Origin.ToVector2() + board->PieceOffset().xy(), layer,
+                                          {h, state->definition, &board->HapticFeedback()});
+    RocketHeadStarted(state, h, effect);
+  }
+}
+
+void VisualRocket::OnInitialized() {
+  PowerPieceBody::OnInitialized();
+  Piece().Busyness.BusyStateChanged.add(Ref<Component>(this), [this] {
+    auto* state = Piece().Busyness.Get<ActiveRocketState>();
+    if (!state) return;
+    rocketBody->setScale(0);
+    Fiber launch;
+    launch.Start(VisualRocketUtility::Run(state, &VisualBoard(), headPrefab.get(), object()->layer(),
+                                          usageEffect.get()));
+    launch.StepUntilTerminated();
+  });
+}
+
+Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
+  auto* head = FindParameter<RocketHead*>(parameters);
+  auto* rocket = FindParameter<const Rocket*>(parameters);
+  auto* haptics = FindParameter<IHapticFeedback*>(parameters);
+  if (!head || !rocket) co_return;
+  headVisuals->setActive(true);
+  if (trail) trail->play();
+  Coord dir = (*head)->Dir;
+  const std::string& name = dir.x >= 1   ? rightAnimationName
+                            : dir.x < 0  ? leftAnimationName
+                            : dir.y >= 1 ? topAnimationName
+                            : dir.y < 0  ? bottomAnimationName
+                                         : "";
+  if (!name.empty() && skeletonAnimation) skeletonAnimation->set(0, name, true);
+  std::vector<Step> both;
+  both.push_back(Move(*head, (*rocket)->movementCurve));
+  both.push_back(Pulse(*head, haptics ? *haptics : nullptr));
+  co_yield FiberHelper::RunParallel(std::move(both));
+  if (trail) {  // what trails behind fades out where it is
+    trail->stop();
+    while (trail && trail->alive()) co_yield nullptr;
+  }
+}
+
+Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve) {
+  Vec2 dir = head->Dir.ToVector2();
+  transformToRotate->setEuler({0, 0, (std::atan2(dir.x, -dir.y) + engine::pi / 2) * 180 / engine::pi});
+  Vec3 start = place()->position();
+  for (float left = lifeTime; left > 0;) {
+    Vec3 target = start + Vec3{dir * (movementCurve.evaluate(lifeTime - left) - 0.5f)},
+         at = place()->position();
+    if (engine::aboutEqual(target.x, at.x) && engine::aboutEqual(target.y, at.y))
+      headVisuals->setActive(false);
+    else
+      place()->setPosition(target);
+    left -= engine::environment().delta;
+    if (head->IsStopped) break;
+    co_yield nullptr;
+  }
+  headVisuals->setActive(false);
+}
+
+Step FlyingRocketHeadEffect::Pulse(RocketHead* head, IHapticFeedback* haptics) {
+  float timer = 0;
+  std::int32_t pulses = 0;
+  for (float left = lifeTime; left > 0;) {
+    left -= engine::environment().delta, timer += engine::environment().delta;
+    if (timer > feedbackInteral && pulses < maxFeedbackIterations) {
+      timer = 0, ++pulses;
+      if (haptics) haptics->StartHapticFeedback(hapticFeedbackType);
+    }
+    if (head->IsStopped) co_return;
+    co_yield nullptr;
+  }
+}
+
+}  // namespace DunmereGameBoard

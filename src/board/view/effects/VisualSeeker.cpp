@@ -1,0 +1,108 @@
+#include "board/view/effects/VisualSeeker.h"
+
+#include "board/powers/Magic.h"
+#include "board/rules/MatchingSystem.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualSeekerShadow)
+TYPE(VisualPropellerMovement)
+TYPE(VisualSeekerTrail)
+TYPE(VisualSeeker)
+
+Step VisualSeekerUtility::Run(ActivatedSeekerState* state, Ref<Object> visualSeeker) {
+  auto* movement = visualSeeker ? visualSeeker->get<IVisualSeekerMovement>() : nullptr;
+  if (!movement) co_return;
+  movement->Initialize(*state);
+  while (!state->reachedTarget && visualSeeker) {
+    movement->UpdateFromState(*state);
+    co_yield nullptr;
+  }
+}
+
+void VisualSeekerShadow::created() {
+  if (!sprite) return;
+  orgColor_ = sprite->color = sprite->color.withAlpha(alphaOverScale.evaluate(0));
+}
+
+void VisualSeekerShadow::UpdateShadow(float scaleValue, engine::Quat rotation) {
+  shadowPivotToMove->setPosition({direction * scaleValue, 0.01f});
+  shadowToRotate->setRotation(rotation);
+  sprite->color = orgColor_.withAlpha(alphaOverScale.evaluate(scaleValue - 1));
+}
+
+void VisualPropellerMovement::Initialize(const ActivatedSeekerState&) {
+  z_ = place()->position().z;
+  baseScale_ = pivotForScaleAndRotation->scale();
+  scaleModifier_ = 1;
+  if (shadow) shadow->UpdateShadow(1, pivotForScaleAndRotation->rotation());
+}
+
+void VisualPropellerMovement::UpdateFromState(const ActivatedSeekerState& state) {
+  place()->setPosition({state.position, z_ - 5});
+  float t = state.normalizedPhaseProgress;
+  if (state.phase == SeekerPhase::Hovering) {
+    scaleModifier_ = hoverScaleCurve.evaluate(t);
+    pivotForScaleAndRotation->setScale(baseScale_ * scaleModifier_);
+  } else {
+    pivotForScaleAndRotation->setScale({attackXScaleCurve.evaluate(t) * baseScale_.x,
+                                        attackYScaleCurve.evaluate(t) * baseScale_.y, baseScale_.z});
+  }
+  if (shadow) shadow->UpdateShadow(scaleModifier_, pivotForScaleAndRotation->rotation());
+}
+
+Step VisualSeekerTrail::AnimationLogic(EffectParameters) {
+  if (particleSystem) particleSystem->play();
+  co_yield Fiber::Wait(1);
+  while (particleSystem && particleSystem->alive()) co_yield nullptr;
+}
+
+void VisualSeeker::OnInitialized() {
+  PowerPieceBody::OnInitialized();
+  hasPlayedImpactEffect_ = false;
+  fiber_.Start(Logic());
+  Piece().Busyness.BusyStateChanged.add(Ref<Component>(this), [this] {
+    PieceBusyness& busy = Piece().Busyness;
+    if (busy.Get<MergeSpawnBusyState>() || busy.Get<SpawnDropAnimationBusyState>() ||
+        busy.Get<ControlledByMagicBusyState>())
+      VisualBoard().SoundPlayer().Play(spawnSound.get());
+  });
+}
+
+void VisualSeeker::PlayImpactEffect() {
+  hasPlayedImpactEffect_ = true;
+  VisualBoard().SoundPlayer().Play(impactSound.get());
+  VisualBoard().Pool().SpawnEffectInstance(impactEffectPrefab.get(),
+                                           place()->position() + VisualBoard().PieceOffset() - Vec3{0, 0, 1},
+                                           object()->layer());
+  object()->setActive(false);
+}
+
+Step VisualSeeker::Logic() {
+  if (light) light->setActive(false);
+  co_yield nullptr;
+  ActivatedSeekerState* state = nullptr;
+  while (!(state = Piece().Busyness.Get<ActivatedSeekerState>())) co_yield nullptr;
+  DunmereGameBoard::VisualBoard& board = VisualBoard();
+  Vec3 offset = board.PieceOffset();
+  int layer = object()->layer();
+  for (const auto& effect : liftoffEffectPrefabs)
+    board.Pool().SpawnEffectInstance(effect.get(), place()->position() + offset, layer);
+  if (light) light->setActive(true);
+  if (skeletal) skeletal->set(0, flyingAnimation, true);
+  Ref<BoardEffect> trail = board.Pool().SpawnEffectInstance(
+      trailEffectPrefab.get(), place()->position() + offset - Vec3{0, 0, 1}, layer);
+  if (forwardPivot) forwardPivot->setPosition(forwardPivot->position() + Vec3{0, 0, offset.z - 0.1f});
+  board.SoundPlayer().Play(startSound.get());
+  board.HapticFeedback().StartHapticFeedback(liftOffFeedback);
+  Fiber flight;
+  flight.Start(VisualSeekerUtility::Run(state, object()));
+  while (flight.Step()) {
+    if (trail) trail->place()->setWorldPosition(place()->worldPosition());
+    co_yield nullptr;
+  }
+  board.HapticFeedback().StartHapticFeedback(impactFeedback);
+  Exit();
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,7 @@
+#include "board/view/goals/SimpleSpriteGoalPiece.h"
+
+namespace DunmereGameBoard {
+
+TYPE(SimpleSpriteGoalPiece)
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,75 @@
+#include "board/view/goals/VisualCollectGoalsSystem.h"
+
+#include <algorithm>
+
+#include "board/engine/MultiCell.h"
+#include "board/rules/Clusters.h"
+#include "board/view/audio/Feedback.h"
+#include "board/view/core/VisualBoard.h"
+#include "board/view/core/VisualPiece.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualCollectGoalsSystem)
+
+void VisualCollectGoalsSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
+  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  pool_ = std::make_unique<VisualCollectGoalPool>(*database);
+}
+
+void VisualCollectGoalsSystem::InjectCollectGoalPanel(ICollectGoalPanel* newCollectGoalPanel) {
+  collected_.remove(), added_.remove();
+  panel_ = newCollectGoalPanel;
+  if (!panel_ || !gameBoard_) return;
+  auto& goals = *gameBoard_->GetSystem<IGoalsTracker>();
+  collected_ =
+      goals.PieceCollected.add([this](IGoalData* goal, Piece* piece) { PieceCollected(goal, piece); });
+  added_ = goals.PieceAdded.add([this](IGoalData* goal, Piece*) { panel_->UpdateGoalNumber(goal, -1); });
+}
+
+void VisualCollectGoalsSystem::PieceCollected(IGoalData* goalData, Piece* piece) {
+  if (!goalData->ShouldShowCollectionAnimation(piece)) return;
+  // What is not to be seen has nothing to fly from.
+  VisualPiece* visual = visualBoard_->GetVisualPiece(piece);
+  VisualAnimatingGoalPiece* flying =
+      visual ? pool_->AcquireAnimatingGoalPiece(piece->Definition().id) : nullptr;
+  if (!flying) return panel_->UpdateGoalNumber(goalData, 1);
+
+  float delay = 0;
+  if (auto* matchable = piece->States.GetState<MatchableState>()) {
+    auto known = std::find_if(flightsOfCluster_.begin(), flightsOfCluster_.end(),
+                              [&](const auto& f) { return f.first == matchable->clusterId; });
+    if (known == flightsOfCluster_.end()) known = flightsOfCluster_.insert(known, {matchable->clusterId, 0});
+    delay = delayPerClusterPiece * static_cast<float>(known->second++);
+  } else {
+    delay = delayPerClusterPiece * static_cast<float>(++nonMatchableGoalsThisFrame_);
+  }
+  flying->InitializedFromVisualPiece(visual);
+  AnimatingGoalPieceInitialized(*flying, *visual);
+  flying->Initialize(ColorableState::TryGetColour(piece));
+  if (auto* customizer = visual->object()->get<IVisualGoalCustomizer>()) customizer->Customize(flying);
+
+  Place* at = flying->place();
+  at->setParent(visual->place()->parent());
+  Vec3 position = visual->place()->position();
+  if (piece->Definition().HasComponent<StaticMultiCellLayout>()) position += Vec3{0.5f, 0.5f, 0};
+  at->setPosition(position);
+  at->setScale(visual->place()->scale());
+  panel_->TransferFlyingPieceToPanelLayer(at, goalData, flying->ScaleToCollectGoalArea());
+  Vec3 from = at->worldPosition(), to = panel_->GetFinalPosition(goalData);
+  to.z = from.z;
+  visualBoard_->SoundPlayer().Play(startCollect.get());
+  flights_.Run(Fly(flying, from, to, panel_->GetGoalIconSize(goalData).xy(), delay, {goalData, flying}));
+}
+
+Step VisualCollectGoalsSystem::Fly(VisualAnimatingGoalPiece* flying, Vec3 from, Vec3 to, Vec2 size,
+                                   float delay, VisualGoalInfo info) {
+  Ref<VisualAnimatingGoalPiece> piece = flying;
+  co_yield flying->Animate(from, to, size, delay, info, [this](const VisualGoalInfo& done) {
+    visualBoard_->SoundPlayer().Play(endCollect.get());
+    if (panel_) panel_->UpdateGoalNumber(done.GoalData, 1);
+  });
+  if (piece) pool_->ReleaseGoalPiece(&*piece);
+}
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "board/view/audio/SoundAsset.h"
+#include "board/view/core/VisualSystem.h"
+#include "board/view/goals/VisualCollectGoalPool.h"
+
+namespace DunmereGameBoard {
+
+// Where flying pieces go.
+class ICollectGoalPanel {
+ public:
+  virtual void TransferFlyingPieceToPanelLayer(Place* flyingPiece, IGoalData* goalData, bool scaleToOne) = 0;
+  virtual Vec3 GetFinalPosition(IGoalData* goal) = 0;
+  virtual Vec3 GetGoalIconSize(IGoalData* goal) = 0;
+  virtual void UpdateGoalNumber(IGoalData* goal, std::int32_t amountCollected) = 0;
+
+ protected:
+  ~ICollectGoalPanel() = default;
+};
+
+class IVisualGoalCustomizer {
+ public:
+  virtual void Customize(VisualGoalPiece* visualGoalPiece) = 0;
+
+ protected:
+  ~IVisualGoalCustomizer() = default;
+};
+
+// Sends a copy of every collected piece into the panel; the panel counts down when it arrives.
+class VisualCollectGoalsSystem final : public VisualSystem {
+ public:
+  void fields(engine::Fields& f) override {
+    f("startCollect", startCollect), f("endCollect", endCollect), f("database", database),
+        f("delayPerClusterPiece", delayPerClusterPiece);
+  }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void frame() override { flights_.Step(); }
+  void late() override {
+    flightsOfCluster_.clear();
+    nonMatchableGoalsThisFrame_ = 0;
+  }
+  void InjectCollectGoalPanel(ICollectGoalPanel* newCollectGoalPanel);
+  VisualGoalPiece* CreateGoalPiece(std::string_view pieceId) {
+    return pool_ ? pool_->AcquireGoalPiece(pieceId) : nullptr;
+  }
+  bool HasAnimatingGoalPiece(const Piece* piece) const {
+    return piece && pool_ && pool_->HasAnimatingGoalPiece(piece->Definition().id);
+  }
+  bool AnyGoalsAnimating() const { return !flights_.IsDone(); }
+  engine::Event<VisualAnimatingGoalPiece&, VisualPiece&> AnimatingGoalPieceInitialized;
+
+  Asset<SoundEffectAsset> startCollect, endCollect;
+  Asset<VisualGoalsPrefabDatabase> database;
+  float delayPerClusterPiece = 0;
+
+ private:
+  void PieceCollected(IGoalData* goalData, Piece* piece);
+  Step Fly(VisualAnimatingGoalPiece* flying, Vec3 from, Vec3 to, Vec2 size, float delay, VisualGoalInfo info);
+
+  GameBoard* gameBoard_ = nullptr;
+  VisualBoard* visualBoard_ = nullptr;
+  std::unique_ptr<VisualCollectGoalPool> pool_;
+  ICollectGoalPanel* panel_ = nullptr;
+  std::vector<std::pair<std::int32_t, std::int32_t>> flightsOfCluster_;  // in this frame
+  std::int32_t nonMatchableGoalsThisFrame_ = 0;
+  engine::ScopedToken collected_, added_;
+  FiberRunner flights_{FiberBucket::Manual};
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,7 @@
+#include "board/view/hints/HintOutlineParticles.h"
+
+namespace DunmereGameBoard {
+
+TYPE(HintOutlineParticles)
+
+}  // namespace DunmereGameBoard

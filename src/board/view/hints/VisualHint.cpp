@@ -1,0 +1,7 @@
+#include "board/view/hints/VisualHint.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualHint)
+
+}  // namespace DunmereGameBoard

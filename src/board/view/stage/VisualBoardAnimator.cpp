@@ -1,0 +1,31 @@
+#include "board/view/stage/VisualBoardAnimator.h"
+
+#include "foundation/fibers/FiberAnimation.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualBoardAnimator)
+
+Step VisualBoardAnimator::AnimateBoardOut() {
+  Ref<VisualBoardAnimator> self = this;
+  float start = boardRoot->worldPosition().x;
+  co_yield FiberAnimation::Animate(0, moveCurve, [self, start](float t) {
+    if (!self || !self->boardRoot) return;
+    Vec3 at = self->boardRoot->worldPosition();
+    self->boardRoot->setWorldPosition(
+        Vec3{start + (self->fadeOutPosition->worldPosition().x - start) * t, at.y, at.z});
+  });
+}
+
+Step VisualBoardAnimator::AnimateBoardIn() {
+  Ref<VisualBoardAnimator> self = this;
+  float rest = neutralPosition->worldPosition().x;
+  co_yield FiberAnimation::Animate(0, moveCurve, [self, rest](float t) {
+    if (!self || !self->boardRoot) return;
+    Vec3 at = self->boardRoot->worldPosition();
+    float from = self->fadeInPosition->worldPosition().x;
+    self->boardRoot->setWorldPosition(Vec3{from + (rest - from) * t, at.y, at.z});
+  });
+}
+
+}  // namespace DunmereGameBoard
