@@ -1,15 +1,14 @@
+#include <algorithm>
+#include <cmath>
+
 #include "board/piecevisuals/VisualNormalPiece.h"
 #include "board/view/core/VisualBoard.h"
 #include "board/view/core/VisualBoardDarkening.h"
 #include "board/view/core/VisualBoardPool.h"
 #include "board/view/core/VisualBoardShake.h"
 #include "board/view/core/VisualPiece.h"
-#include "board/view/stage/VisualBoardRevealSystem.h"
-
-#include <algorithm>
-#include <cmath>
-
 #include "board/view/effects/BoardEffect.h"
+#include "board/view/stage/VisualBoardRevealSystem.h"
 #include "engine/core/Errors.h"
 #include "engine/scene/Scene.h"
 #include "support/Game.h"
