@@ -262,3 +262,49 @@ TEST_F(PowerPiecesOnScreen, SlideOntoEachOtherAndCombineUnlessOneIsTaken) {
 }
 
 }  // namespace
+
+TEST_F(VisualBoardTest, AQuickFlickSwapsFromWhereTheFingerWentDown) {
+  const Coord from = refused();
+  std::vector<Coord> swapped;
+  auto token =
+      board().Input.InvalidSwap.add([&](const SwapInputInfo& info) { swapped.push_back(info.From); });
+  engine::ScopedToken tapped =
+      board().Input.InvalidTap.add([&](Coord) { ADD_FAILURE() << "taken for a tap"; });
+  // All of it within one frame, as after a hitch.
+  game.press(at(from));
+  game.move(at(from + Coord::Right));
+  game.release();
+  game.step(60);
+  EXPECT_EQ(swapped, std::vector{from});
+}
+
+TEST_F(VisualBoardTest, AHintedPieceFollowsItsSwapAtOnce) {
+  VisualPiece* hinted = nullptr;
+  ASSERT_TRUE(game.runUntil([&] {
+    for (VisualPiece* piece : visuals->IterateVisualPieces())
+      if (piece->place()->position().z < -4.5f) hinted = piece;
+    return hinted != nullptr;
+  }));
+  game.step(6);  // on its way
+  const Coord from = hinted->Piece().GetCell()->coord;
+  visuals->RegisterInput({from, from + (from.x > 0 ? Coord::Left : Coord::Right)});
+  EXPECT_EQ(hinted->place()->position().xy(), from.ToVector2());
+  EXPECT_GT(hinted->place()->position().z, -4.5f);
+}
+
+// Ninety frames a second, sixty steps.
+TEST_F(VisualBoardTest, PiecesFallEvenlyOnAQuickDisplay) {
+  engine::App& app = engine::App::current();
+  for (int i = 0; i < 60; ++i) app.frame(1.0 / 90);
+  VisualPiece* top = shownAt({0, board().Cells.Rows() - 1});
+  board().Pieces.Remove(&shownAt({0, 0})->Piece());
+  std::vector<float> way;
+  for (int i = 0; i < 30; ++i) {
+    const float before = top->place()->position().y;
+    app.frame(1.0 / 90);
+    if (float moved = before - top->place()->position().y; moved > 0) way.push_back(moved);
+  }
+  ASSERT_GT(way.size(), 6u);
+  // Without pauses, and never a step back: a falling piece only gets quicker.
+  for (std::size_t i = 2; i + 2 < way.size(); ++i) EXPECT_GT(way[i], way[i - 1] * 0.8f) << i;
+}

@@ -4,6 +4,8 @@ namespace engine {
 
 TYPE(Button)
 
+Event<Button&> Button::anyClicked;
+
 bool Button::takesPresses() const {
   const Graphic* seen = graphic ? graphic.get() : object()->get<Graphic>();
   return interactable && activeAndEnabled() && (!seen || seen->interactable());
@@ -20,6 +22,7 @@ void Button::show(bool pressed) {
 void Button::click() {
   if (!takesPresses()) return;
   std::vector<Binding> calls = press;
+  anyClicked(*this);
   clicked();
   for (const Binding& b : calls) b.call();
 }

@@ -30,6 +30,7 @@ class Button : public Component,
   }
 
   Event<> clicked;
+  static Event<Button&> anyClicked;  // before its own listeners: it may be gone after them
   bool interactable = true;
   Ref<Image> graphic;
   Asset<Sprite> pressedSprite;

@@ -17,6 +17,10 @@ struct Phone {
     float dotsPerInch = 400;
     float density = 2.5f;
   };
+  struct Cutouts {  // pixels that cameras and rounded corners take from the edges of the screen
+    std::int32_t left = 0, right = 0, top = 0, bottom = 0;
+    friend bool operator==(const Cutouts&, const Cutouts&) = default;
+  };
   struct Memory {  // bytes
     std::int64_t available = 0, total = 0, threshold = 0;
     bool low = false;
@@ -36,6 +40,7 @@ struct Phone {
   Kind kind = Kind::Handheld;
   std::int32_t apiLevel = 33;
   Screen screen;
+  Cutouts cutouts;
   std::int32_t rotation = 0;                                                       // quarter turns
   std::map<std::string, std::int32_t> settings = {{"accelerometer_rotation", 0}};  // the system's
   std::optional<Memory> memory;  // none: the machine's own, or a usual phone's without a window

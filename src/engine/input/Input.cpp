@@ -152,14 +152,16 @@ void apply(const Happening& h) {
   }
 }
 
-// A press and its release in one frame would cancel out: the release waits for the next. So does the finger
-// that follows another at once where only one counts.
+// A press and its release in one frame would cancel out: the release waits for the next. So does a movement,
+// or the press would be seen where the pointer has got to, and the finger that follows another at once where
+// only one counts.
 bool mustWait(const Happening& h) {
   using K = Happening::Kind;
   if (h.kind == K::FingerDown)
     return !state.multiTouch && !state.fingers.empty() && state.fingers[0].touch.phase == Touch::Phase::Ended;
+  if (h.kind == K::Move) return state.primary.down.frame;
   if (h.kind == K::Release && h.which >= 0 && h.which <= 2) return state.buttons[h.which].down.frame;
-  if (h.kind == K::FingerUp)
+  if (h.kind == K::FingerUp || h.kind == K::FingerMove)
     return std::any_of(state.fingers.begin(), state.fingers.end(), [&](const Finger& f) {
       return f.device == h.which && f.touch.phase == Touch::Phase::Began;
     });

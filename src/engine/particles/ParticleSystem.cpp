@@ -59,7 +59,8 @@ void ParticleSystem::eachSystem(F call) const {
 }
 
 void ParticleSystem::created() {
-  random_.seed(++seeds);
+  // Neighbouring seeds would give the same numbers, shifted by one.
+  random_.seed(++seeds * 0x9E3779B97F4A7C15ull);
 }
 
 void ParticleSystem::enabledChanged(bool on) {
@@ -121,11 +122,12 @@ ParticleSystem::Frame ParticleSystem::frameNow() const {
   return f;
 }
 
-void ParticleSystem::emit(float age, const Frame& frame) {
+void ParticleSystem::emit(float age, const Frame& frame, std::optional<float> sector) {
   if (static_cast<std::int32_t>(particles_.size()) >= most) return;
   auto draw = [this](const Range& r) { return r.min == r.max ? r.min : r.at(random_.value()); };
   Vec2 at, way;
-  float angle = radians(shape == Shape::Cone ? 90 + draw(direction) : draw(direction));
+  const float heading = sector ? direction.at(*sector) : draw(direction);
+  float angle = radians(shape == Shape::Cone ? 90 + heading : heading);
   way = {std::cos(angle), std::sin(angle)};
   if (shape == Shape::Circle) at = way * (shapeSize.x * shapeScale * std::sqrt(random_.value()));
   if (shape == Shape::Rectangle) {
@@ -182,7 +184,9 @@ void ParticleSystem::move(float delta, const Frame& frame) {
 void ParticleSystem::emitBetween(float from, float to, float now, const Frame& frame) {
   for (const Burst& b : bursts)
     if (b.time >= from && b.time < to)
-      for (auto n = std::lround(b.count.at(random_.value())); n > 0; --n) emit(now - b.time, frame);
+      // Evenly spread: at random, they often leave to one side.
+      for (auto n = std::lround(b.count.at(random_.value())), i = 0L; i < n; ++i)
+        emit(now - b.time, frame, (static_cast<float>(i) + random_.value()) / static_cast<float>(n));
   float due = rate * rateFactor;
   if (due <= 0) return;
   owed_ += static_cast<double>(due) * (to - from);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/core/Environment.h"
 #include "engine/particles/ParticleValues.h"
 #include "engine/render/Renderer.h"
@@ -88,7 +90,7 @@ class ParticleSystem final : public Renderer {
   void advance(float delta);
   void move(float delta, const Frame& frame);
   void emitBetween(float from, float to, float now, const Frame& frame);
-  void emit(float age, const Frame& frame);
+  void emit(float age, const Frame& frame, std::optional<float> sector = {});
   template <class F>
   void eachQuad(Vec3 right, Vec3 up, F quad) const;
   template <class F>

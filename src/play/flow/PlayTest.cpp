@@ -32,12 +32,14 @@ TYPE(ResultView)
 class PlayTest final : public Component {
  public:
   void fields(engine::Fields& f) override {
-    f("level", level), f("music", music), f("resultView", resultView);
+    f("level", level), f("music", music), f("resultView", resultView), f("wonSound", wonSound),
+        f("lostSound", lostSound);
   }
   void created() override { flow_.Run(Run()); }
   std::int32_t level = 1;
   Asset<MusicAsset> music;
   Asset<ResultView> resultView;
+  Asset<SoundEffectAsset> wonSound, lostSound;
 
  private:
   Step Run() {
@@ -59,6 +61,8 @@ class PlayTest final : public Component {
       }
       const bool won = result.value() == LevelAttemptState::CompletedGoals;
       const bool unplayable = !flow || !flow->Attempt() || !flow->Attempt()->CurrentStage();
+      if (!unplayable)
+        container_.Resolve<IManagedSoundEffectPlayer>()->Play((won ? wonSound : lostSound).get());
       co_yield ShowResult(unplayable ? fmt::format("Level {} is broken", level)
                           : won      ? "Won"
                                      : "Out of moves");

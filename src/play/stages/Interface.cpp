@@ -77,7 +77,8 @@ void CollectGoalWidget::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
   if (attempt.LevelStage()) SetUp(*attempt.LevelStage());
 }
 void CollectGoalWidget::destroyed() {
-  if (goals_) goals_->InjectCollectGoalPanel(nullptr);
+  // The panel may have been shown again before this one ends.
+  if (goals_ && goals_->CollectGoalPanel() == this) goals_->InjectCollectGoalPanel(nullptr);
 }
 
 void CollectGoalWidget::SetUp(play::ILevelStage& stage) {

@@ -16,11 +16,14 @@ bool SwapDetector::Detect(SwapInputInfo& info) {
 }
 
 Step SwapDetector::DetectOnce() {
-  Coord start = visualBoard_.InputToCoord(), current = start;
-  while (engine::input::primaryHeld()) {
+  const Coord start = visualBoard_.InputToCoord();
+  Coord current = start;
+  // A quick finger has moved and lifted within one frame: where it left the board counts.
+  while (current == start) {
+    const bool held = engine::input::primaryHeld();
     current = visualBoard_.InputToCoord();
-    if (!(current == start)) break;
-    co_yield nullptr;
+    if (!held) break;
+    if (current == start) co_yield nullptr;
   }
   Coord d = current - start;
   if ((d.x && d.y) || std::abs(d.x) > 1 || std::abs(d.y) > 1) co_return;

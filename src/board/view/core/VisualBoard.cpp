@@ -124,10 +124,21 @@ void VisualBoard::fixedStep() {
   if (!gameBoard_ || gameBoard_->GameboardPausing.IsPaused()) return;
   gameBoard_->Tick();
   for (std::size_t i = 0; i < pieces_.size(); ++i) pieces_[i]->UpdateVisuals();
+  lastStep_ = engine::environment().now;
+}
+
+// On a display that is quicker than the steps of the board, pieces under way are drawn between two of them.
+void VisualBoard::DrawBetweenSteps() {
+  const engine::Environment& e = engine::environment();
+  frameLength_ += (e.delta - frameLength_) * 0.1f;
+  if (frameLength_ > 0.9f * e.fixedStep) return;
+  const float share = engine::clamp01(static_cast<float>(e.now - lastStep_) / e.fixedStep);
+  for (VisualPiece* piece : pieces_) piece->DrawBetweenSteps(share);
 }
 
 void VisualBoard::frame() {
   if (!gameBoard_ || !boardCamera_ || gameBoard_->GameboardPausing.IsPaused()) return;
+  DrawBetweenSteps();
   SwapInputInfo info;
   if (swapAnimFiber_.IsTerminated() && gameBoard_->Input.IsBoardInteractable() &&
       gameBoard_->MovesTracker.CurrentMoves() > 0 && swapDetector_->Detect(info) &&
@@ -209,10 +220,9 @@ VisualMagicRaySystem* VisualBoard::MagicRaySystem() {
 }
 
 void VisualBoard::RegisterInput(const SwapInputInfo& info) {
-  if (info.SingleCellClick())
-    gameBoard_->Input.HandleInput(info);
-  else
-    swapAnimFiber_.Start(SwapAnim(info));
+  if (info.SingleCellClick()) return gameBoard_->Input.HandleInput(info);
+  SwapStarts();
+  swapAnimFiber_.Start(SwapAnim(info));
 }
 
 namespace {
@@ -262,9 +272,11 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
   if (valid) {
     board.Input.HandleInput(info);
   } else if (IsReady(visualB)) {
+    SwapIsRefused();
     co_yield SwapTwoVisualPieces(visualA, visualB, true);
     board.Input.InvokeInvalidSwap(info);
   } else if (pieceA->GetCell()) {
+    SwapIsRefused();
     co_yield SwapSingle(visualA, pieceA->GetCell()->coord);
   }
 }

@@ -83,10 +83,13 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
 
   engine::Event<Piece&, VisualPiece&> VisualPieceCreated, VisualPieceRemoved;
   engine::Event<> GameBoardChanged;
+  engine::Event<> SwapStarts;     // before its pieces move
+  engine::Event<> SwapIsRefused;  // its pieces turn back
 
  private:
   friend class VisualPiece;
   Vec3 WorldOf(Vec2 boardPos) const;
+  void DrawBetweenSteps();
   Step SwapAnim(SwapInputInfo info);
   Step SwapTwoVisualPieces(Ref<VisualPiece> a, Ref<VisualPiece> b, bool flipOrder);
   Step SwapSingle(Ref<VisualPiece> piece, Coord target);
@@ -105,6 +108,8 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   std::unique_ptr<SwapDetector> swapDetector_;
   std::unique_ptr<NeighborCache> neighborCache_;
   Fiber swapAnimFiber_;
+  double lastStep_ = 0;
+  float frameLength_ = 1.0f / 60;  // of late
   IVisualPositionOffsetSystem* offsetSystem_ = nullptr;
   IGameBoardSoundPlayer* soundPlayer_ = nullptr;
   IHapticFeedback* hapticFeedback_ = nullptr;

@@ -62,9 +62,20 @@ void VisualPiece::UpdateVisuals() {
     auto* own = piece_->Busyness.Get<ICustomDepthSortBusyState>();
     position.z = own ? board_->GetDepth({position.x, own->GetHeight(), position.z}, own->GetDepthBoardLayer())
                      : board_->GetDepth(position, piece_->Definition().boardLayer);
+    const Vec3 from = glides_  ? thisStep_
+                      : moving ? board_->PieceOffset() + Vec3{moving->ComingFrom().ToVector2()}
+                               : position;
+    lastStep_ = {from.xy(), position.z}, thisStep_ = position;
+    // Through a portal it jumps.
+    isBetweenSteps_ = (glides_ || moving) && engine::distance(lastStep_.xy(), position.xy()) < 1;
+    glides_ = moving != nullptr;
     place()->setPosition(position);
   }
   for (VisualComponent* c : components_) c->UpdateVisuals();
+}
+
+void VisualPiece::DrawBetweenSteps(float share) {
+  if (isBetweenSteps_) place()->setPosition(engine::lerp(lastStep_, thisStep_, share));
 }
 
 void VisualPiece::Exit() {

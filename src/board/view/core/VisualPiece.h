@@ -19,6 +19,7 @@ class VisualPiece final : public Component {
   void fields(engine::Fields& f) override { f("pieceDefinition", pieceDefinition); }
   void Created(DunmereGameBoard::Piece& piece, VisualBoard& board);
   void UpdateVisuals();
+  void DrawBetweenSteps(float share);  // of the way from the last step's place to this one's
   void Exit();
   const std::string& Id() const { return pieceDefinition; }
   DunmereGameBoard::Piece& Piece() const { return *piece_; }
@@ -33,7 +34,8 @@ class VisualPiece final : public Component {
   DunmereGameBoard::Piece* piece_ = nullptr;
   DunmereGameBoard::VisualBoard* board_ = nullptr;
   std::vector<VisualComponent*> components_;
-  bool isFalling_ = false;
+  bool isFalling_ = false, glides_ = false, isBetweenSteps_ = false;
+  Vec3 lastStep_, thisStep_;
 };
 
 }  // namespace DunmereGameBoard

@@ -84,10 +84,12 @@ TYPE(PowerComboEffect)
 class VisualMagicToMagic final : public VisualCombo<MagicToMagic> {
  public:
   void fields(engine::Fields& f) override {
-    f("buildUpEffect", buildUpEffect), f("blastEffect", blastEffect), f("visualBoardShake", visualBoardShake),
-        f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
+    f("buildUpEffect", buildUpEffect), f("blastEffect", blastEffect), f("buildUpSound", buildUpSound),
+        f("blastSound", blastSound), f("visualBoardShake", visualBoardShake), f("shakeAmount", shakeAmount),
+        f("shakeDuration", shakeDuration);
   }
   Asset<BoardEffect> buildUpEffect, blastEffect;
+  Asset<SoundEffectAsset> buildUpSound, blastSound;
   Ref<VisualBoardShake> visualBoardShake;
   float shakeAmount = 10, shakeDuration = 0.4f;
 
@@ -102,8 +104,10 @@ class VisualMagicToMagic final : public VisualCombo<MagicToMagic> {
     if (darkness) darkness->PlaceGameObjectInFront(magic->EffectPivot()), darkness->EnableDarkness();
     VisualBoard->Pool().SpawnEffectInstance(buildUpEffect.get(), at - Vec3{0, 0, 12}, layer);
     magic->StartMagicToMagicAnimation(input);
+    VisualBoard->SoundPlayer().Play(buildUpSound.get());
     while (combo->State != MagicToMagicState::Executing) co_yield nullptr;
     if (visualBoardShake) visualBoardShake->Shake(shakeAmount, shakeDuration);
+    VisualBoard->SoundPlayer().Play(blastSound.get());
     if (magic) magic->StopMagicToMagicAnimation();
     if (darkness) darkness->DisableDarkness();
     VisualBoard->Pool().SpawnEffectInstance(blastEffect.get(), at - Vec3{0, 0, 12}, layer);
@@ -114,10 +118,12 @@ TYPE(VisualMagicToMagic)
 class VisualBombToBomb final : public VisualCombo<BombToBomb> {
  public:
   void fields(engine::Fields& f) override {
-    f("explosionEffect", explosionEffect), f("visualBoardShake", visualBoardShake),
-        f("shakeAmount", shakeAmount), f("shakeDuration", shakeDuration);
+    f("explosionEffect", explosionEffect), f("buildUpSound", buildUpSound), f("blastSound", blastSound),
+        f("visualBoardShake", visualBoardShake), f("shakeAmount", shakeAmount),
+        f("shakeDuration", shakeDuration);
   }
   Asset<BoardEffect> explosionEffect;
+  Asset<SoundEffectAsset> buildUpSound, blastSound;
   Ref<VisualBoardShake> visualBoardShake;
   float shakeAmount = 10, shakeDuration = 0.4f;
 
@@ -129,7 +135,9 @@ class VisualBombToBomb final : public VisualCombo<BombToBomb> {
     HapticFeedbackType feedback = bomb->hapticFeedbackType;
     Vec3 at = bomb->place()->position();
     int layer = bomb->object()->layer();
+    VisualBoard->SoundPlayer().Play(buildUpSound.get());
     co_yield bomb->RunComboAnimation();
+    VisualBoard->SoundPlayer().Play(blastSound.get());
     VisualBoard->HapticFeedback().StartHapticFeedback(feedback);
     VisualBoard->Pool().SpawnEffectInstance(explosionEffect.get(), at - Vec3{0, 0, 2}, layer);
     if (visualBoardShake) visualBoardShake->Shake(shakeAmount, shakeDuration);
@@ -141,11 +149,11 @@ class VisualBombToRocket final : public VisualCombo<BombToRocket> {
  public:
   void fields(engine::Fields& f) override {
     f("comboEffect", comboEffect), f("effectZOffset", effectZOffset), f("bombToRocketComboSound", sound),
-        f("rocketHeadEffect", rocketHeadEffect);
+        f("rocketHeadEffect", rocketHeadEffect), f("usageEffect", usageEffect), f("launchSound", launchSound);
   }
   Asset<PowerComboEffect> comboEffect;
-  Asset<BoardEffect> rocketHeadEffect;
-  Asset<SoundEffectAsset> sound;
+  Asset<BoardEffect> rocketHeadEffect, usageEffect;
+  Asset<SoundEffectAsset> sound, launchSound;
   float effectZOffset = -2;
 
  protected:
@@ -160,21 +168,26 @@ class VisualBombToRocket final : public VisualCombo<BombToRocket> {
         comboEffect.get(), at + Vec3{0, 0, effectZOffset}, object()->layer(), {input});
     co_yield Fiber::Wait(combo->BuildupTime());
     if (whirl) static_cast<PowerComboEffect&>(*whirl).Finish();
+    VisualBoard->SoundPlayer().Play(launchSound.get());
     co_yield VisualRocketUtility::Run(combo->RocketState(), VisualBoard, rocketHeadEffect.get(),
-                                      object()->layer(), nullptr);
+                                      object()->layer(), usageEffect.get());
   }
 };
 TYPE(VisualBombToRocket)
 
 class VisualRocketToRocket final : public VisualCombo<RocketToRocket> {
  public:
-  void fields(engine::Fields& f) override { f("rocketHeadEffect", rocketHeadEffect); }
-  Asset<BoardEffect> rocketHeadEffect;
+  void fields(engine::Fields& f) override {
+    f("rocketHeadEffect", rocketHeadEffect), f("usageEffect", usageEffect), f("launchSound", launchSound);
+  }
+  Asset<BoardEffect> rocketHeadEffect, usageEffect;
+  Asset<SoundEffectAsset> launchSound;
 
  protected:
   Step RunVisualCombo(RocketToRocket* combo, ComboLogicInput) override {
+    VisualBoard->SoundPlayer().Play(launchSound.get());
     co_yield VisualRocketUtility::Run(combo->RocketState(), VisualBoard, rocketHeadEffect.get(),
-                                      object()->layer(), nullptr);
+                                      object()->layer(), usageEffect.get());
   }
 };
 TYPE(VisualRocketToRocket)
@@ -182,9 +195,11 @@ TYPE(VisualRocketToRocket)
 class VisualSeekerToAny final : public VisualCombo<SeekerToAny> {
  public:
   void fields(engine::Fields& f) override {
-    f("liftOffFeedback", liftOffFeedback), f("impackFeedback", impackFeedback);
+    f("liftOffFeedback", liftOffFeedback), f("impackFeedback", impackFeedback),
+        f("liftOffSound", liftOffSound), f("impactSound", impactSound);
   }
   HapticFeedbackType liftOffFeedback = HapticFeedbackType::Light, impackFeedback = HapticFeedbackType::Medium;
+  Asset<SoundEffectAsset> liftOffSound, impactSound;
 
  protected:
   Step RunVisualCombo(SeekerToAny* combo, ComboLogicInput) override {
@@ -195,11 +210,35 @@ class VisualSeekerToAny final : public VisualCombo<SeekerToAny> {
       co_return;
     }
     VisualBoard->HapticFeedback().StartHapticFeedback(liftOffFeedback);
+    VisualBoard->SoundPlayer().Play(liftOffSound.get());
     if (auto* payload = VisualBoard->GetVisualPiece(combo->PayloadPiece)) payload->object()->setActive(false);
     co_yield VisualSeekerUtility::Run(combo->State, seeker->object());
     VisualBoard->HapticFeedback().StartHapticFeedback(impackFeedback);
   }
 };
 TYPE(VisualSeekerToAny)
+
+// What a magic piece made of a whole colour goes off with one sound.
+class VisualMagicToAny final : public VisualCombo<MagicToAny> {
+ public:
+  void fields(engine::Fields& f) override {
+    f("rocketSound", rocketSound), f("bombSound", bombSound), f("seekerSound", seekerSound);
+  }
+  Asset<SoundEffectAsset> rocketSound, bombSound, seekerSound;
+
+ protected:
+  Step RunVisualCombo(MagicToAny* combo, ComboLogicInput input) override {
+    Piece* magic = combo->MagicPiece();
+    const Piece* partner = magic == input.PieceFrom ? input.PieceTo : input.PieceFrom;
+    const auto& blast = partner->GetComponent<Bomb>()     ? bombSound
+                        : partner->GetComponent<Rocket>() ? rocketSound
+                                                          : seekerSound;
+    const ActivatedMagicState* state = nullptr;
+    while (!(state = magic->Busyness.Get<ActivatedMagicState>())) co_yield nullptr;
+    while (state->attackTime > 0) co_yield nullptr;
+    VisualBoard->SoundPlayer().Play(blast.get());
+  }
+};
+TYPE(VisualMagicToAny)
 
 }  // namespace DunmereGameBoard

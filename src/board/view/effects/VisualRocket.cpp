@@ -27,6 +27,7 @@ void VisualRocket::OnInitialized() {
     auto* state = Piece().Busyness.Get<ActiveRocketState>();
     if (!state) return;
     rocketBody->setScale(0);
+    VisualBoard().SoundPlayer().Play(launchSound.get());
     Fiber launch;
     launch.Start(VisualRocketUtility::Run(state, &VisualBoard(), headPrefab.get(), object()->layer(),
                                           usageEffect.get()));

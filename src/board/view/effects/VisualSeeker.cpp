@@ -101,6 +101,7 @@ Step VisualSeeker::Logic() {
     if (trail) trail->place()->setWorldPosition(place()->worldPosition());
     co_yield nullptr;
   }
+  if (auto* bubbles = trail ? trail->object()->get<engine::ParticleSystem>() : nullptr) bubbles->stop();
   board.HapticFeedback().StartHapticFeedback(impactFeedback);
   Exit();
 }

@@ -62,11 +62,19 @@ void VisualCollectGoalsSystem::PieceCollected(IGoalData* goalData, Piece* piece)
   flights_.Run(Fly(flying, from, to, panel_->GetGoalIconSize(goalData).xy(), delay, {goalData, flying}));
 }
 
+void VisualCollectGoalsSystem::PlayArrival() {
+  const double now = engine::environment().now;
+  arrivals_ = now - std::exchange(lastArrival_, now) < 0.5 ? arrivals_ + 1 : 0;
+  const bool climbs = arrivals_ > 0 && !endCollectNext.empty();
+  visualBoard_->SoundPlayer().Play(
+      (climbs ? endCollectNext[std::min(arrivals_, endCollectNext.size()) - 1] : endCollect).get());
+}
+
 Step VisualCollectGoalsSystem::Fly(VisualAnimatingGoalPiece* flying, Vec3 from, Vec3 to, Vec2 size,
                                    float delay, VisualGoalInfo info) {
   Ref<VisualAnimatingGoalPiece> piece = flying;
   co_yield flying->Animate(from, to, size, delay, info, [this](const VisualGoalInfo& done) {
-    visualBoard_->SoundPlayer().Play(endCollect.get());
+    PlayArrival();
     if (panel_) panel_->UpdateGoalNumber(done.GoalData, 1);
   });
   if (piece) pool_->ReleaseGoalPiece(&*piece);

@@ -30,8 +30,8 @@ class IVisualGoalCustomizer {
 class VisualCollectGoalsSystem final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
-    f("startCollect", startCollect), f("endCollect", endCollect), f("database", database),
-        f("delayPerClusterPiece", delayPerClusterPiece);
+    f("startCollect", startCollect), f("endCollect", endCollect), f("endCollectNext", endCollectNext),
+        f("database", database), f("delayPerClusterPiece", delayPerClusterPiece);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void frame() override { flights_.Step(); }
@@ -40,6 +40,7 @@ class VisualCollectGoalsSystem final : public VisualSystem {
     nonMatchableGoalsThisFrame_ = 0;
   }
   void InjectCollectGoalPanel(ICollectGoalPanel* newCollectGoalPanel);
+  const ICollectGoalPanel* CollectGoalPanel() const { return panel_; }
   VisualGoalPiece* CreateGoalPiece(std::string_view pieceId) {
     return pool_ ? pool_->AcquireGoalPiece(pieceId) : nullptr;
   }
@@ -50,10 +51,13 @@ class VisualCollectGoalsSystem final : public VisualSystem {
   engine::Event<VisualAnimatingGoalPiece&, VisualPiece&> AnimatingGoalPieceInitialized;
 
   Asset<SoundEffectAsset> startCollect, endCollect;
+  std::vector<Asset<SoundEffectAsset>>
+      endCollectNext;  // for those that arrive soon after another: they climb
   Asset<VisualGoalsPrefabDatabase> database;
   float delayPerClusterPiece = 0;
 
  private:
+  void PlayArrival();
   void PieceCollected(IGoalData* goalData, Piece* piece);
   Step Fly(VisualAnimatingGoalPiece* flying, Vec3 from, Vec3 to, Vec2 size, float delay, VisualGoalInfo info);
 
@@ -63,6 +67,8 @@ class VisualCollectGoalsSystem final : public VisualSystem {
   ICollectGoalPanel* panel_ = nullptr;
   std::vector<std::pair<std::int32_t, std::int32_t>> flightsOfCluster_;  // in this frame
   std::int32_t nonMatchableGoalsThisFrame_ = 0;
+  std::size_t arrivals_ = 0;  // one soon after the other
+  double lastArrival_ = -1;
   engine::ScopedToken collected_, added_;
   FiberRunner flights_{FiberBucket::Manual};
 };

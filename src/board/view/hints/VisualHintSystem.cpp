@@ -11,13 +11,19 @@ TYPE(VisualHintSystem)
 
 void VisualHintSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
   gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
-  if (!animation_.IsTerminated()) animation_.Terminate();
+  End();
   CleanUp();
-  lastHintTime_ = engine::environment().real;
+  // A piece that is hinted at must be back in its cell before it is swapped.
+  swapStarts_ = visualBoard.SwapStarts.add(Ref<Component>(this), [this] { End(); });
   if (auto* reveal = object()->get<VisualBoardRevealSystem>()) {
     revealStart_ = reveal->OnRevealStart.add(Ref<Component>(this), [this] { isRevealing_ = true; });
     revealComplete_ = reveal->OnRevealComplete.add(Ref<Component>(this), [this] { isRevealing_ = false; });
   }
+}
+
+void VisualHintSystem::End() {
+  if (!animation_.IsTerminated()) animation_.Terminate();
+  lastHintTime_ = engine::environment().real;
 }
 
 void VisualHintSystem::BuildOutline(const std::vector<Coord>& formation) {
@@ -60,11 +66,8 @@ void VisualHintSystem::frame() {
     tileMesh->place()->setPosition({visualBoard_->PieceOffset().xy(), tileMesh->place()->position().z});
   auto* hints = gameBoard_->GetSystem<HintSystem>();
   double now = engine::environment().real;
-  if (!hints || hints->FoundHints().empty() || isRevealing_) {
-    lastHintTime_ = now;
-    if (!animation_.IsTerminated()) animation_.Terminate();
-    return;
-  }
+  if (!hints || hints->FoundHints().empty() || isRevealing_ || visualBoard_->IsBusyHandingInput())
+    return End();
   if (!animation_.IsTerminated()) {
     animation_.Step();
     return;

@@ -32,6 +32,7 @@ class VisualHintSystem final : public VisualSystem {
  private:
   const Hint* Pick(const std::vector<Hint>& hints);
   Step Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing, Ref<Place> pivot);
+  void End();
   void CleanUp();
   void BuildOutline(const std::vector<Coord>& formation);
   void FadeOutline(float share) {
@@ -49,7 +50,7 @@ class VisualHintSystem final : public VisualSystem {
   std::size_t hintIndex_ = 0;
   bool isRevealing_ = false;
   std::vector<Ref<HintOutlineParticles>> particles_;
-  engine::ScopedToken revealStart_, revealComplete_;
+  engine::ScopedToken revealStart_, revealComplete_, swapStarts_;
 };
 
 }  // namespace DunmereGameBoard

@@ -55,6 +55,7 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenter
     std::vector<Step> steps;
     for (auto* hook : hooks) steps.push_back(hook->AnimateReveal(speedModifier));
     if (!steps.empty()) co_yield FiberHelper::RunParallel(std::move(steps));
+    PiecesAppear();
     co_yield RevealPieces();
   } else {
     for (const PieceToReveal& p : std::exchange(piecesToReveal_, {}))

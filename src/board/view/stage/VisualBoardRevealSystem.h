@@ -49,6 +49,7 @@ class VisualBoardRevealSystem final : public VisualSystem {
   Step RevelPieces(float speedModifier, bool ignoreCenterOnPoint);
   bool HasAlreadyRevealedBoardOnce() const { return hasRevealed_; }
   engine::Event<> OnRevealStart, OnRevealComplete;
+  engine::Event<> PiecesAppear;  // the first of the wave
 
  private:
   struct PieceToReveal {
