@@ -20,12 +20,16 @@ void VisualLandingUsingTransform::OnInitialized() {
     bouncePivot = pivot->place();
   }
   if (!squashPivot) squashPivot = bouncePivot;
+  VisualPiece->StartedFalling.add(Ref<Component>(this), [this] { fellFrom_ = place()->position().y; });
   VisualPiece->Landed.add(Ref<Component>(this), [this] { fiber_.Start(Land()); });
 }
 
 Step VisualLandingUsingTransform::Land() {
   auto* settings = VisualBoard().object()->get<VisualMovementSettings>();
   if (!settings || !squashPivot || !bouncePivot) co_return;
+  if (fellFrom_ - place()->position().y > 1.1f)
+    VisualBoard().Pool().SpawnEffectInstance(settings->landEffect.get(), place()->position(),
+                                             object()->layer());
   std::vector<Step> both{
       FiberAnimation::Animate(0, settings->landingSquashCurve,
                               [pivot = squashPivot](float v) {

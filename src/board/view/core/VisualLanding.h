@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/core/VisualComponent.h"
+#include "board/view/effects/BoardEffect.h"
 #include "engine/animation/Animator.h"
 
 namespace DunmereGameBoard {
@@ -18,10 +19,11 @@ class VisualMovementSettings final : public Component {
     f("mergePiecesCurve", mergePiecesCurve), f("spawnDropCurve", spawnDropCurve),
         f("landingSquashCurve", landingSquashCurve);
     f("landingBounceCurve", landingBounceCurve),
-        f("defaultLandAnimatorTemplate", defaultLandAnimatorTemplate);
+        f("defaultLandAnimatorTemplate", defaultLandAnimatorTemplate), f("landEffect", landEffect);
   }
   Curve mergePiecesCurve, spawnDropCurve, landingSquashCurve, landingBounceCurve;
   Ref<VisualLandingHandler> defaultLandAnimatorTemplate;
+  Asset<BoardEffect> landEffect;  // below a piece that fell further than a cell
 };
 
 // Squashes the piece on the floor of its cell, then lets it hop.
@@ -36,6 +38,7 @@ class VisualLandingUsingTransform final : public VisualLandingHandler {
 
  private:
   Step Land();
+  float fellFrom_ = 0;
   Fiber fiber_;
 };
 

@@ -1,5 +1,6 @@
 #include "board/view/core/VisualMovement.h"
 
+#include "board/engine/BoardTime.h"
 #include "board/view/core/VisualLanding.h"
 
 namespace DunmereGameBoard {
@@ -49,7 +50,11 @@ Step VisualMergeSpawnBusyState::VisualizeBusyState(MergeSpawnBusyState*) {
   if (BoardEffect* effect =
           VisualBoard().Pool().SpawnEffectInstance(spawnEffect.get(), place()->position(), object()->layer()))
     effect->place()->setParent(place(), Place::Keep::World);
-  co_return;
+  // It is born in front of the pieces that leave from its cell for the goal panel.
+  for (float t = 0; t < 0.4f; t += BoardTime::DeltaTime()) {
+    place()->setPosition({place()->position().xy(), -15});
+    co_yield nullptr;
+  }
 }
 
 }  // namespace DunmereGameBoard

@@ -53,6 +53,16 @@ void VisualCollectGoalsSystem::PieceCollected(IGoalData* goalData, Piece* piece)
   at->setParent(visual->place()->parent());
   Vec3 position = visual->place()->position();
   if (piece->Definition().HasComponent<StaticMultiCellLayout>()) position += Vec3{0.5f, 0.5f, 0};
+  // Pieces that merged lie in one heap on the new power piece: they leave fanned out, each towards its cell.
+  const Cell* cell = piece->GetCell();
+  const Vec2 home =
+      cell ? (visualBoard_->PieceOffset() + Vec3{cell->coord.ToVector2()} - position).xy() : Vec2{};
+  auto* color = piece->States.GetState<ColorableState>();
+  if (engine::length(home) > 0.5f)
+    position += Vec3{engine::normalized(home) * 0.6f};
+  else if (color)
+    visualBoard_->Pool().SpawnEffectInstance(leaveEffect.get(), position - Vec3{0, 0, 1},
+                                             visual->object()->layer(), {color});
   at->setPosition(position);
   at->setScale(visual->place()->scale());
   panel_->TransferFlyingPieceToPanelLayer(at, goalData, flying->ScaleToCollectGoalArea());
@@ -60,6 +70,12 @@ void VisualCollectGoalsSystem::PieceCollected(IGoalData* goalData, Piece* piece)
   to.z = from.z;
   visualBoard_->SoundPlayer().Play(startCollect.get());
   flights_.Run(Fly(flying, from, to, panel_->GetGoalIconSize(goalData).xy(), delay, {goalData, flying}));
+}
+
+void VisualCollectGoalsSystem::ShowArrival(const VisualAnimatingGoalPiece& piece) {
+  BoardEffect* effect =
+      visualBoard_->Pool().SpawnEffectInstance(arrivalEffect.get(), {}, piece.object()->layer());
+  if (effect) effect->place()->setWorldPosition(piece.place()->worldPosition());
 }
 
 void VisualCollectGoalsSystem::PlayArrival() {
@@ -75,6 +91,7 @@ Step VisualCollectGoalsSystem::Fly(VisualAnimatingGoalPiece* flying, Vec3 from, 
   Ref<VisualAnimatingGoalPiece> piece = flying;
   co_yield flying->Animate(from, to, size, delay, info, [this](const VisualGoalInfo& done) {
     PlayArrival();
+    if (done.VisualPiece) ShowArrival(*done.VisualPiece);
     if (panel_) panel_->UpdateGoalNumber(done.GoalData, 1);
   });
   if (piece) pool_->ReleaseGoalPiece(&*piece);

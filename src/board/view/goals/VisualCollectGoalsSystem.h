@@ -2,6 +2,7 @@
 
 #include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualSystem.h"
+#include "board/view/effects/BoardEffect.h"
 #include "board/view/goals/VisualCollectGoalPool.h"
 
 namespace DunmereGameBoard {
@@ -31,7 +32,8 @@ class VisualCollectGoalsSystem final : public VisualSystem {
  public:
   void fields(engine::Fields& f) override {
     f("startCollect", startCollect), f("endCollect", endCollect), f("endCollectNext", endCollectNext),
-        f("database", database), f("delayPerClusterPiece", delayPerClusterPiece);
+        f("database", database), f("delayPerClusterPiece", delayPerClusterPiece),
+        f("leaveEffect", leaveEffect), f("arrivalEffect", arrivalEffect);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void frame() override { flights_.Step(); }
@@ -54,10 +56,12 @@ class VisualCollectGoalsSystem final : public VisualSystem {
   std::vector<Asset<SoundEffectAsset>>
       endCollectNext;  // for those that arrive soon after another: they climb
   Asset<VisualGoalsPrefabDatabase> database;
+  Asset<BoardEffect> leaveEffect, arrivalEffect;  // where a matched piece was, and in the panel
   float delayPerClusterPiece = 0;
 
  private:
   void PlayArrival();
+  void ShowArrival(const VisualAnimatingGoalPiece& piece);
   void PieceCollected(IGoalData* goalData, Piece* piece);
   Step Fly(VisualAnimatingGoalPiece* flying, Vec3 from, Vec3 to, Vec2 size, float delay, VisualGoalInfo info);
 
