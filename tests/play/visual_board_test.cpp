@@ -302,9 +302,11 @@ TEST_F(VisualBoardTest, PiecesFallEvenlyOnAQuickDisplay) {
   for (int i = 0; i < 30; ++i) {
     const float before = top->place()->position().y;
     app.frame(1.0 / 90);
-    if (float moved = before - top->place()->position().y; moved > 0) way.push_back(moved);
+    way.push_back(before - top->place()->position().y);
   }
-  ASSERT_GT(way.size(), 6u);
-  // Without pauses, and never a step back: a falling piece only gets quicker.
-  for (std::size_t i = 2; i + 2 < way.size(); ++i) EXPECT_GT(way[i], way[i - 1] * 0.8f) << i;
+  // From its start on it moves in every frame, ever quicker, until it lands.
+  const auto first = std::ranges::find_if(way, [](float moved) { return moved > 0.001f; });
+  const auto fastest = std::ranges::max_element(way);
+  ASSERT_GT(fastest - first, 2);
+  for (auto moved = first + 1; moved < fastest; ++moved) EXPECT_GT(*moved, *(moved - 1) * 0.8f);
 }
