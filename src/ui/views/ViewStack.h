@@ -21,11 +21,11 @@ class IView {
   ~IView() = default;
 };
 // Stays above ordinary views.
-class IOverlayView : public IView {
+class IOverlayView : public virtual IView {
  protected:
   ~IOverlayView() = default;
 };
-class IViewWithResult : public IView {
+class IViewWithResult : public virtual IView {
  public:
   virtual void Close(std::any result) = 0;
   virtual const std::any& ClosingResult() const = 0;

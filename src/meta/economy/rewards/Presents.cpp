@@ -1,0 +1,8 @@
+#include "engine/types/Types.h"
+#include "meta/economy/rewards/Rewards.h"
+
+namespace QuellarModules::RewardsPresents {
+
+TYPE(PresentsRewardPackage, JsonId{"PresentsRewardPackage"})
+
+}  // namespace QuellarModules::RewardsPresents

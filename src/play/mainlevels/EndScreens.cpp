@@ -1,0 +1,9 @@
+#include "play/mainlevels/EndScreens.h"
+
+namespace Dunmere::MainLevels {
+
+TYPE(AttemptEndedView)
+TYPE(LevelCompleteView)
+TYPE(MainLevelRewardView)
+
+}  // namespace Dunmere::MainLevels

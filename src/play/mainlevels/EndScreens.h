@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/canvas/Canvas.h"
+#include "play/mainlevels/MainLevels.h"
+#include "ui/views/CanvasViews.h"
+
+// The screens that end an attempt.
+namespace Dunmere::MainLevels {
+
+// Out of moves.
+class AttemptEndedView final : public engine::Component, public IAttemptEndedView {
+ public:
+  void fields(engine::Fields& f) override { f("skipButton", skipButton); }
+  engine::Object* gameObject() const override { return object(); }
+  ViewButton& SkipButton() override { return skipButton; }
+
+  ViewButton skipButton;
+};
+
+// Covers the whole screen: it is also the way out of the level.
+class LevelCompleteView final : public engine::Component,
+                                public QuellarModules::ViewFramework::IOverlayView,
+                                public IAttemptEndedView {
+ public:
+  void fields(engine::Fields& f) override { f("skipButton", skipButton), f("waitTime", waitTime); }
+  engine::Object* gameObject() const override { return object(); }
+  ViewButton& SkipButton() override { return skipButton; }
+  float WaitTime() const { return waitTime; }
+
+  ViewButton skipButton;
+  float waitTime = 2;  // seconds
+};
+
+class MainLevelRewardView final : public engine::Component, public IMainLevelRewardView {
+ public:
+  void fields(engine::Fields& f) override { f("rewardAnchor", rewardAnchor); }
+  engine::Object* gameObject() const override { return object(); }
+  engine::RectPlace* RewardAnchor() const override { return rewardAnchor.get(); }
+  bool WasContinueClicked() const override { return true; }
+
+  engine::Ref<engine::RectPlace> rewardAnchor;
+};
+
+}  // namespace Dunmere::MainLevels

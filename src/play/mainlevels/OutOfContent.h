@@ -1,0 +1,17 @@
+#pragma once
+
+#include "foundation/fibers/Step.h"
+
+namespace Dunmere::OutOfContent {
+
+// For those who have won every level there is.
+class IOutOfContentController {
+ public:
+  virtual ~IOutOfContentController() = default;
+  virtual bool IsOutOfContent() = 0;
+  virtual Step ShowView() = 0;  // ends when it stands; it stays
+};
+
+}  // namespace Dunmere::OutOfContent
+
+using Dunmere::OutOfContent::IOutOfContentController;

@@ -1,0 +1,174 @@
+#include "foundation/composition/Producer.h"
+#include "meta/economy/chests/Chests.h"
+#include "meta/economy/lives/Lives.h"
+#include "meta/economy/shop/Shop.h"
+#include "play/mainlevels/Continue.h"
+#include "play/mainlevels/MainLevels.h"
+#include "play/mainlevels/MainProgression.h"
+#include "play/mainlevels/PreAttempt.h"
+
+// What the main levels ask of modules that don't exist yet. Each class leaves when its module comes: a
+// builder is preferred to them as soon as it stands.
+namespace Dunmere::StandIns {
+namespace {
+
+using QuellarModules::PuzzleGames::GameCore::IFlow;
+
+class NothingHappens final : public IFlow {
+ public:
+  Step Run() override { co_return; }
+};
+std::shared_ptr<IFlow> nothing() {
+  return std::make_shared<NothingHappens>();
+}
+
+// --- lives: there is always one ---------------------------------------------------------------------------
+
+class EndlessLives final : public ILives, public IUncompletedLevelAttemptLivesConsumer {
+ public:
+  std::int32_t GetLivesCount() const override { return 1; }
+  void FillAllLives(const std::string&) override {}
+  void ConsumeOneLife(const std::string&) override {}
+  bool IsOutOfLives() const override { return false; }
+  bool TryConsume(std::int32_t) override { return false; }
+};
+SERVICE(EndlessLives)
+
+class NoLivesViews final : public ILivesViewControllerFactory {
+ public:
+  std::shared_ptr<QuellarModules::Lives::ILivesViewController> CreateLivesViewController() override {
+    class Closed final : public QuellarModules::Lives::ILivesViewController {
+      Step ShowView() override { co_return; }
+    };
+    return std::make_shared<Closed>();
+  }
+};
+SERVICE(NoLivesViews)
+
+// --- the shop: closes at once -----------------------------------------------------------------------------
+
+class ClosedShop final : public IShopViewFlowFactory {
+ public:
+  std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<Purchase>) override { return nothing(); }
+};
+SERVICE(ClosedShop)
+
+// --- rewards: given, but not shown ------------------------------------------------------------------------
+
+class UnseenRewards final : public IVisualRewardFactory,
+                            public IRewardFlowFactory,
+                            public IRewardWidgetControllerFactory {
+ public:
+  std::shared_ptr<VisualReward> CreateVisualReward(std::shared_ptr<RewardPackage> rewardPackage) override {
+    return std::make_shared<VisualReward>(VisualReward{std::move(rewardPackage), {}});
+  }
+  std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<VisualReward>,
+                                    QuellarModules::ViewFramework::IView*) override {
+    return nothing();
+  }
+  std::shared_ptr<IFlow> CreateAutoOpenFlow(std::shared_ptr<VisualReward>,
+                                            QuellarModules::ViewFramework::IView*) override {
+    return nothing();
+  }
+  std::shared_ptr<IFlow> CreateAutoOpenClaimFlow(std::shared_ptr<VisualReward>,
+                                                 QuellarModules::ViewFramework::IView*) override {
+    return nothing();
+  }
+  std::shared_ptr<IRewardWidgetController> CreateRewardWidgetController(
+      std::shared_ptr<VisualReward>, QuellarModules::ViewFramework::IView*) override {
+    class Unseen final : public IRewardWidgetController {
+      void Initialize(engine::Place*, std::vector<IRewardTransactionTarget*>) override {}
+      void HidePackage() override {}
+      void ShowItems() override {}
+      Step RunOpenFlow(QuellarModules::VisualRewards::IRewardStateReader*) override { co_return; }
+      Step RunOpen() override { co_return; }
+      Step RunClaimFlow() override { co_return; }
+    };
+    return std::make_shared<Unseen>();
+  }
+};
+SERVICE(UnseenRewards)
+
+// --- chests: none; a won level pays its own reward --------------------------------------------------------
+
+class NoChests final : public IChestsModel {
+ public:
+  explicit NoChests(IMainProgressionModel* mainProgression) : mainProgression_(*mainProgression) {
+    SyncProgression();
+  }
+  std::int32_t ChestProgression() const override { return progression_; }
+  std::shared_ptr<Chests::Chest> Chest() const override { return nullptr; }
+  void SetProgression(std::int32_t newProgress) override {
+    ChestChanged();
+    progression_ = newProgress;
+    ChestProgressionChanged();
+  }
+  void SyncProgression() override { SetProgression(mainProgression_.Progress() + 1); }
+  bool IsChestBeingOpened() const override { return false; }
+  std::shared_ptr<Chests::Chest> GetPreviousChest() const override { return nullptr; }
+
+ private:
+  IMainProgressionModel& mainProgression_;
+  std::int32_t progression_ = 0;
+};
+SERVICE(NoChests, IMainProgressionModel)
+
+class LevelRewardFlows final : public IChestFlowFactory {
+ public:
+  LevelRewardFlows(IMainLevelRewardFlowFactory* rewardFlows, IGameItemsDistributor* distributor,
+                   IChestsModel* chests)
+      : rewardFlows_(*rewardFlows), distributor_(*distributor), chests_(*chests) {}
+  std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<RewardPackage> levelRewards) override {
+    return std::make_shared<Flow>(*this, std::move(levelRewards));
+  }
+
+ private:
+  class Flow final : public IFlow {
+   public:
+    Flow(LevelRewardFlows& owner, std::shared_ptr<RewardPackage> rewards)
+        : owner_(owner), rewards_(std::move(rewards)) {}
+    Step Run() override {
+      auto shown = owner_.rewardFlows_.Create(rewards_, nullptr);  // it remembers what the player had
+      owner_.distributor_.Distribute({rewards_->GameItemsPackage, "Level Completed"});
+      co_yield shown->Run();
+      owner_.chests_.SyncProgression();
+    }
+
+   private:
+    LevelRewardFlows& owner_;
+    std::shared_ptr<RewardPackage> rewards_;
+  };
+  IMainLevelRewardFlowFactory& rewardFlows_;
+  IGameItemsDistributor& distributor_;
+  IChestsModel& chests_;
+};
+SERVICE(LevelRewardFlows, IMainLevelRewardFlowFactory, IGameItemsDistributor, IChestsModel)
+
+// --- the pop-ups around a level: they let everybody in, and offer nothing ---------------------------------
+
+class NoPreAttempt final : public IPreAttemptFlowFactory {
+ public:
+  std::shared_ptr<IFiberRunnable> CreatePreAttemptFlow(std::shared_ptr<BoardEngine::LevelData>,
+                                                       EnumeratorResult<bool> wasAbandonedResult) override {
+    wasAbandonedResult.set(false);
+    return nothing();
+  }
+  std::shared_ptr<IFiberRunnable> CreatePreAttemptLivesFlow(EnumeratorResult<bool> hasLivesResult) override {
+    hasLivesResult.set(true);
+    return nothing();
+  }
+};
+SERVICE(NoPreAttempt)
+
+class NoContinue final : public Continue::IContinueFlowFactory {
+ public:
+  std::shared_ptr<IFiberRunnable> Create(std::shared_ptr<BoardEngine::LevelData>, play::ILevelAttempt*,
+                                         EnumeratorResult<Continue::ContinueFlowResult> result) override {
+    result.set(Continue::ContinueFlowResult::Cancelled);
+    return nothing();
+  }
+};
+SERVICE(NoContinue)
+
+}  // namespace
+}  // namespace Dunmere::StandIns

@@ -1,0 +1,7 @@
+#include "ui/screens/MainView.h"
+
+namespace Dunmere::MainScreen {
+
+TYPE(MainView)
+
+}  // namespace Dunmere::MainScreen
