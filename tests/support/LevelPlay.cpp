@@ -12,6 +12,7 @@
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
+#include "engine/core/App.h"
 #include "engine/core/Environment.h"
 #include "play/stages/LevelStage.h"
 #include "support/TextBoard.h"
@@ -160,7 +161,8 @@ std::string nameOf(int number) {
   return fmt::format("Level{:03}", number);
 }
 BoardEngine::LevelDatabaseFromBundle& levels() {
-  engine::resources::open("assets");
+  // A running game has its own, and still holds what it loaded from there.
+  if (!engine::App::current().started()) engine::resources::open("assets");
   static BoardEngine::RuntimeLevelDatabaseLocator locator{BoardEngine::LevelBundleLoader(nullptr)};
   return static_cast<BoardEngine::LevelDatabaseFromBundle&>(locator.GetLevelDatabase());
 }
