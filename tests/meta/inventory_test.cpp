@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/storage/Storage.h"
+#include "foundation/boot/Boot.h"
+#include "foundation/console/Console.h"
 #include "meta/economy/inventory/ClientInventory.h"
 #include "meta/economy/inventory/InventoryService.h"
 #include "meta/economy/inventory/InventorySystem.h"
 #include "meta/economy/items/GameItemDistribution.h"
+#include "support/Folder.h"
 #include "support/Game.h"
 #include "support/PlayerStubs.h"
 
@@ -133,4 +136,19 @@ TEST_F(InventoryTest, PackagesReachTheirDomains) {
   EXPECT_EQ(amounts.gameItemAmountGetter->TryGetAmount({"Lives", "Life"}), std::nullopt);
   EXPECT_EQ(analytics.names(),
             "coinsReceived clientError coinsUsed gameItemsReceived gameItemsReceived gameItemsReceived ");
+}
+
+TEST(InventoryStart, TheNextStartKnowsWhatWasOwned) {
+  Folder folder;
+  auto owns = [&](int coins, int lives, const char* then) {
+    Game game({.scene = "Boot", .storage = folder.path()});
+    game.step(5);
+    auto* inventory = Dunmere::BootStrapping::Boot::Container()->Resolve<IInventoryService>();
+    EXPECT_EQ(inventory->GetAmount("Coin"), coins);
+    EXPECT_EQ(inventory->GetAmount("Life"), lives);
+    QuellarModules::RuntimeConsole::Console().Execute(then);
+    engine::storage::saveToDisk();
+  };
+  owns(2000, 5, "Inventory.Give Coin 100");
+  owns(2100, 5, "Inventory.Give Life 1");
 }
