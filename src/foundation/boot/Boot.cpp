@@ -86,6 +86,13 @@ void forget() {
 }
 LOAD_HOOK(Reset, 100, forget)
 
+LumoCoreSetupData cloudSetup() {
+  if (Constants::CLOUD_URL.empty())
+    for (const engine::TypeEntry* type : engine::types::withAttribute<LocalServices>())
+      return type->attribute<LocalServices>()->cloud();
+  return {Constants::CLOUD_URL, Constants::SHARED_GAME_SECRET};
+}
+
 void configure(DIContainer& container, bool wholeGame) {
   DI::DIConfiguration& rules = container.Configuration;
   rules.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(&container.InstanceLocator());
@@ -106,8 +113,8 @@ void configure(DIContainer& container, bool wholeGame) {
           Constants::GAME_ID, Constants::CRASH_ATTACHMENTS_URL, Constants::HMAC_SIGNATURE_SECRET}));
   // The secret goes to nobody else.
   if (const std::type_info* cloud = container.FindType("QuellarLumoCoreSystemBuilder"))
-    rules.For(*cloud).WhenInjecting<LumoCoreSetupData>().UseObject(std::make_shared<LumoCoreSetupData>(
-        LumoCoreSetupData{Constants::CLOUD_URL, Constants::SHARED_GAME_SECRET}));
+    rules.For(*cloud).WhenInjecting<LumoCoreSetupData>().UseObject(
+        std::make_shared<LumoCoreSetupData>(cloudSetup()));
 }
 
 // While the game is being built, a module that is missing or lacks a collaborator is told and left out.

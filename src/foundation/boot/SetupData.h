@@ -28,3 +28,9 @@ struct PlatformAlertViewText {
 struct PreBootBuild {
   void (*build)(const PlatformAlertViewText& text, const std::string& gameId);
 };
+
+// On a TYPE line: stands in for the web services when the game was given no address for them. A build for
+// phones has none.
+struct LocalServices {
+  LumoCoreSetupData (*cloud)();
+};

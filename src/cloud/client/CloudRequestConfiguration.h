@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include "foundation/device/SystemInfo.h"
+
+namespace QuellarModules::QuellarCloud::RequestManagement {
+
+// The fixed facts of the client; what the device tells is asked anew each time.
+class CloudRequestConfiguration final {
+ public:
+  CloudRequestConfiguration(const ISystemInfo& systemInfo, std::string cloudUrl, std::string sharedGameSecret)
+      : Host(std::move(cloudUrl)), SharedGameSecret(std::move(sharedGameSecret)), systemInfo(systemInfo) {}
+
+  const std::string Host, SharedGameSecret;
+  std::string PackageName() const { return systemInfo.GetPackageName(); }
+  std::int32_t VersionCode() const;  // 0 when it is no number
+  std::string VersionName() const { return systemInfo.GetVersionName(); }
+  std::string DeviceUid() const { return systemInfo.GetDeviceId(); }
+
+ private:
+  const ISystemInfo& systemInfo;
+};
+
+}  // namespace QuellarModules::QuellarCloud::RequestManagement

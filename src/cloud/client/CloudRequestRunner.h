@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+
+#include "cloud/client/RequestBuilder.h"
+#include "cloud/client/RequestQueue.h"
+#include "cloud/client/ResponseHandling.h"
+
+namespace QuellarModules::QuellarCloud::RequestManagement {
+
+// Takes a request through queue, signature, network and answer, and repeats it once when the service has
+// moved on to another nonce.
+class CloudRequestRunner final : public ICloudRequestRunner {
+ public:
+  CloudRequestRunner(const CloudRequestConfiguration& configuration, IRequestBuilder& requestBuilder,
+                     IRequestQueue& requestQueue, ICloudRequestResultHandler& resultHandler,
+                     IResponseFiller& responseFiller, const IAuthenticationProviderRepository& repository,
+                     ICloudRequestProcessor& processor, IInstallId& installId)
+      : configuration(configuration),
+        requestBuilder(requestBuilder),
+        requestQueue(requestQueue),
+        resultHandler(resultHandler),
+        responseFiller(responseFiller),
+        repository(repository),
+        processor(processor),
+        installId(installId) {}
+
+  Step ExecuteRequest(std::string endpoint, engine::Value parameters, RequestPriority priority,
+                      AuthenticationMode mode, std::function<std::shared_ptr<ICloudResponse>()> emptyResponse,
+                      ResponseHolder result) override;
+
+ private:
+  Step Attempt(std::string endpoint, engine::Value parameters, RequestPriority priority,
+               AuthenticationMode mode, std::function<std::shared_ptr<ICloudResponse>()> emptyResponse,
+               ResponseHolder result);
+
+  const CloudRequestConfiguration& configuration;
+  IRequestBuilder& requestBuilder;
+  IRequestQueue& requestQueue;
+  ICloudRequestResultHandler& resultHandler;
+  IResponseFiller& responseFiller;
+  const IAuthenticationProviderRepository& repository;
+  ICloudRequestProcessor& processor;
+  IInstallId& installId;
+};
+
+// Takes over the installation's id from an answer that names one.
+struct SetInstallIdFromHeaderCommand {
+  IInstallId& installId;
+  void Execute(const ICloudWebRequest* webRequest) const;
+};
+
+}  // namespace QuellarModules::QuellarCloud::RequestManagement

@@ -1,0 +1,27 @@
+#include "cloud/client/TargetingParameters.h"
+
+#include "engine/core/Errors.h"
+#include "ui/localization/LanguageDetector.h"
+
+namespace QuellarModules::QuellarCloud::TargetingParameters {
+
+engine::Table TargetingParametersHandler::GetTargetingParameters() const {
+  engine::Table all;
+  for (const ITargetingParametersProvider* provider : providers_)
+    for (const auto& [key, value] : provider->GetAdditionalTargetingParameters()) {
+      if (all.has(key)) throw engine::ArgumentError("Key duplication when adding: " + key);
+      all.set(key, value);
+    }
+  return all;
+}
+
+engine::Table CloudTargetingParametersProvider::GetAdditionalTargetingParameters() const {
+  return {{"deviceLanguage", Localization::LanguageCodeParser::SystemLanguageName(
+                                 Localization::ApplicationQuery().systemLanguage())},
+          {"secondsSinceInstall", installTime.GetSecondsSinceFirstInstall()},
+          {"localeCountryCode", systemInfo.GetLocaleCountryCode()},
+          {"currentLocale", systemInfo.GetCurrentLocale()},
+          {"deviceId", systemInfo.GetDeviceId()}};
+}
+
+}  // namespace QuellarModules::QuellarCloud::TargetingParameters
