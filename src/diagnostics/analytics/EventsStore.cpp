@@ -155,6 +155,7 @@ void EventsStore::CheckPools() {
 
 std::shared_ptr<EventsPool> EventsStore::CreatePool() {
   std::int64_t name = engine::environment().utc().ticks - ticksFrom1To1601;
+  if (!pools.empty()) name = std::max(name, pools.back()->CreationTime() + 1);
   auto path = [&] { return directory + std::to_string(name) + FILE_EXTENSION; };
   while (fs::exists(path())) name++;  // two in one tick of the clock
   return std::make_shared<EventsPool>(path());
