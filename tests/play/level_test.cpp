@@ -8,7 +8,6 @@
 #include "board/rules/Goals.h"
 #include "board/view/core/VisualBoard.h"
 #include "board/view/core/VisualPiece.h"
-#include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
@@ -16,6 +15,7 @@
 #include "play/stages/LevelAttempts.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
+#include "support/LevelScreen.h"
 #include "ui/views/ViewFramework.h"
 
 using namespace DunmereGameBoard;
@@ -33,22 +33,14 @@ class LevelOnScreen : public testing::Test {
     o.scene = "PlayTest", o.level = level, o.seed = 3;
     return o;
   }
-  template <class T>
-  static T* shown() {
-    for (engine::Object* root : engine::Scene::current().roots())
-      if (T* found = root->getBelow<T>()) return found;
-    return nullptr;
-  }
-  static VisualBoard* visuals() { return shown<VisualBoard>(); }
-  static GameBoard* board() { return visuals() ? visuals()->Board() : nullptr; }
+  static VisualBoard* visuals() { return levelscreen::visuals(); }
+  static GameBoard* board() { return levelscreen::board(); }
+  // Empty while a level is played.
   static std::string result() {
-    engine::Object* label = engine::Scene::current().find("ResultView/Banner/Label");
-    return label ? label->get<engine::Text>()->text() : "";
+    auto shown = [](const char* view) { return engine::Scene::current().find(view) != nullptr; };
+    return shown("LevelCompleteView") ? "Won" : shown("OutOfMovesView") ? "Out of moves" : "";
   }
-  static bool idle() {
-    return !result().empty() || (board() && board()->Stability()->IsBoardStable() &&
-                                 board()->Input.IsBoardInteractable() && !visuals()->IsBusyHandingInput());
-  }
+  static bool idle() { return !result().empty() || levelscreen::idle(); }
   static void play(Game& game, const SwapInputInfo& move) {
     Vec2 from = visuals()->BoardPosToScreenPos(move.From.ToVector2()),
          to = visuals()->BoardPosToScreenPos(move.To.ToVector2());
@@ -87,18 +79,20 @@ TEST_F(LevelOnScreen, IsPlayedByTouchToItsResultAndTheNextFollows) {
     EXPECT_TRUE(visuals()->GetVisualPiece(piece)) << piece->Definition().id;
 
   const engine::Ref<VisualBoard> first = visuals();
-  ASSERT_TRUE(game.runUntil([&] { return !first && result().empty() && board(); }));
-  ASSERT_TRUE(game.runUntil(idle));
+  ASSERT_TRUE(game.runUntil([&] { return !first && result().empty(); }));
+  ASSERT_TRUE(levelscreen::enter(game));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), play::document(2)->GetData<LevelBasicData>()->Moves);
 }
 
 TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
   Game game(options(2));
-  ASSERT_TRUE(game.runUntil(idle));
+  ASSERT_TRUE(levelscreen::enter(game));
   const int moves = board()->MovesTracker.CurrentMoves();
   board()->MovesTracker.AddMoves(-moves);
   ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
-  ASSERT_TRUE(game.runUntil([] { return result().empty() && idle(); }));
+  ASSERT_TRUE(game.runUntil([] { return result().empty(); }));
+  ASSERT_TRUE(game.runUntil([&] { return !visuals(); }));
+  ASSERT_TRUE(levelscreen::enter(game));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
 }
 

@@ -13,6 +13,7 @@
 #include "engine/scene/Scene.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
+#include "support/LevelScreen.h"
 
 using namespace DunmereGameBoard;
 
@@ -38,7 +39,10 @@ class VisualBoardTest : public testing::Test {
              visuals->Board()->Input.IsBoardInteractable() && !visuals->IsBusyHandingInput();
     }));
   }
-  void SetUp() override { waitUntilIdle(); }
+  void SetUp() override {
+    ASSERT_TRUE(levelscreen::enter(game));
+    visuals = find();
+  }
 
   GameBoard& board() { return *visuals->Board(); }
   Vec2 at(Coord cell) { return visuals->BoardPosToScreenPos(cell.ToVector2()); }

@@ -71,4 +71,28 @@ Step RunDelayed(float delay, std::function<void()> function) {
   function();
 }
 
+namespace {
+
+bool StepAndCatch(Fiber& fiber, std::exception_ptr& error) {
+  try {
+    return fiber.Step();
+  } catch (...) {
+    error = std::current_exception();
+  }
+  try {
+    fiber.Terminate();
+  } catch (...) {
+    engine::logCurrentException("Ending a failed step");
+  }
+  return false;
+}
+
+}  // namespace
+
+Step RunAndCatch(Step step, EnumeratorResult<std::exception_ptr> error) {
+  std::shared_ptr<Fiber> child = Fiber::Create(std::move(step), FiberBucket::Manual);
+  co_yield Fiber::OnExit{[child] { Fiber::TerminateIfAble(child); }};
+  while (StepAndCatch(*child, error.value())) co_yield nullptr;
+}
+
 }  // namespace FiberHelper

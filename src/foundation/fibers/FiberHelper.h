@@ -28,5 +28,7 @@ inline Step Combine(std::vector<Step> steps) {
 }
 Step RunWhile(Step step, std::function<bool()> condition);
 Step RunDelayed(float delay, std::function<void()> function);
+// What the step throws ends only that step, with all its hooks, and is kept here.
+Step RunAndCatch(Step step, EnumeratorResult<std::exception_ptr> error);
 
 }  // namespace FiberHelper

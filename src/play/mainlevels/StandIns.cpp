@@ -5,7 +5,9 @@
 #include "play/mainlevels/Continue.h"
 #include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
+#include "play/mainlevels/OutOfContent.h"
 #include "play/mainlevels/PreAttempt.h"
+#include "ui/screens/Flows.h"
 
 // What the main levels ask of modules that don't exist yet. Each class leaves when its module comes: a
 // builder is preferred to them as soon as it stands.
@@ -169,6 +171,34 @@ class NoContinue final : public Continue::IContinueFlowFactory {
   }
 };
 SERVICE(NoContinue)
+
+class NothingAfterTheLastLevel final : public IOutOfContentController {
+ public:
+  explicit NothingAfterTheLastLevel(IMainLevelProvider* levels) : levels_(*levels) {}
+  bool IsOutOfContent() override { return !levels_.TryGetCurrentLevel(); }
+  Step ShowView() override { co_return; }
+
+ private:
+  IMainLevelProvider& levels_;
+};
+SERVICE(NothingAfterTheLastLevel, IMainLevelProvider)
+
+// --- the home screen: an empty place, to which a level returns --------------------------------------------
+
+class EmptyHome final : public Controllers::IPresentationController, public IFullScreenOwner {
+ public:
+  void OnPushed() override {}
+  Step OnPopped() override { co_return; }
+  Step ScreenLost() override { co_return; }
+  Step ScreenAcquired() override { co_return; }
+};
+class EmptyHomeFactory final : public Controllers::IMainViewControllerFactory {
+ public:
+  std::shared_ptr<Controllers::IPresentationController> Create() override {
+    return std::make_shared<EmptyHome>();
+  }
+};
+SERVICE(EmptyHomeFactory)
 
 }  // namespace
 }  // namespace Dunmere::StandIns

@@ -79,19 +79,10 @@ class LevelDatabaseGetter final : public ILevelDatabaseGetter, public ILevelData
 };
 
 struct LevelAbstractionsSystem {
-  std::unique_ptr<LevelDatabaseGetter> databases;
-  std::unique_ptr<LevelSessionEvents> events;
-  ILevelDatabaseGetter* levelDatabaseGetter;
-  ILevelDatabaseRegistry* levelDatabaseRegistry;
-  ILevelSessionEvents* levelSessionEvents;
-  ILevelSessionEventsInvoker* levelSessionEventsInvoker;
-
+  std::unique_ptr<LevelDatabaseGetter> levelDatabases;
+  std::unique_ptr<LevelSessionEvents> levelSessionEvents;
   static LevelAbstractionsSystem Build() {
-    auto databases = std::make_unique<LevelDatabaseGetter>();
-    auto events = std::make_unique<LevelSessionEvents>();
-    auto* d = databases.get();
-    auto* e = events.get();
-    return {std::move(databases), std::move(events), d, d, e, e};
+    return {std::make_unique<LevelDatabaseGetter>(), std::make_unique<LevelSessionEvents>()};
   }
 };
 BUILDER(LevelAbstractionsSystem)

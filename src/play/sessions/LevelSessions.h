@@ -3,6 +3,7 @@
 #include <map>
 #include <utility>
 
+#include "engine/core/Environment.h"
 #include "foundation/fibers/Step.h"
 #include "play/sessions/LevelAbstractions.h"
 
@@ -57,7 +58,7 @@ class AttemptTimeClock final : public ICustomLevelSessionData {
   std::int32_t GetSecondsPlayed() const;  // 0 before the start
 
  private:
-  std::int64_t startedMs_ = 0;
+  engine::DateTime levelAttemptStartedTime_;
   bool clockStarted_ = false;
 };
 

@@ -70,9 +70,9 @@ class FullscreenTransitionViewFactory final : public IFullscreenTransitionViewFa
 };
 
 struct FullscreenTransitionSystemBuilder {
+  IFullScreenTransition* fullScreenTransition;  // before the plain one: the first of a kind is handed out
   std::unique_ptr<SimpleTransition> simpleTransition;
   std::unique_ptr<IFullscreenTransitionController> fullscreenTransitionController;
-  IFullScreenTransition* fullScreenTransition;
   std::unique_ptr<IFullscreenTransitionViewFactory> fullscreenTransitionViewFactory;
   static FullscreenTransitionSystemBuilder Build(QuellarModules::ViewFramework::IViewStack* viewStack);
 };

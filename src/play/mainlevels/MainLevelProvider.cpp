@@ -1,0 +1,21 @@
+#include "play/mainlevels/MainLevelProvider.h"
+
+#include "foundation/composition/Producer.h"
+
+namespace Dunmere::MainLevels {
+
+SERVICE(MainLevelProvider, IMainProgressionModelWriter, BoardEngine::ILevelDatabaseLocator)
+
+// A level whose document can't be read is none: the document has told why.
+BoardEngine::LevelAsset* MainLevelProvider::TryGetCurrentLevel() {
+  if (!IsThereALevel()) return nullptr;
+  BoardEngine::LevelAsset* level = levels_.GetLevelDatabase().LoadLevelAsset(Index());
+  return level && level->LevelData() ? level : nullptr;
+}
+
+bool MainLevelProvider::TryGetLevelNumber(std::int32_t& number) {
+  number = IsThereALevel() ? Index() + 1 : 0;
+  return number > 0;
+}
+
+}  // namespace Dunmere::MainLevels

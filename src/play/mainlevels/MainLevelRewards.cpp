@@ -1,0 +1,101 @@
+#include "play/mainlevels/MainLevelRewards.h"
+
+#include <fmt/format.h>
+
+#include "board/battles/BattleData.h"
+#include "foundation/composition/Producer.h"
+#include "play/mainlevels/EndScreens.h"
+
+namespace Dunmere::MainLevels {
+
+using DunmereGameBoard::LevelDifficulty;
+
+SERVICE(MainLevelRewardAmountsGetter, IMainProgressionModel)
+SERVICE(MainLevelRewardModel, IMainLevelRewardAmountsGetter)
+SERVICE(MainLevelRewardFlowFactory, IAssetModel, IViewStack, IRewardWidgetControllerFactory,
+        IVisualRewardFactory)
+
+std::int32_t MainLevelRewardAmountsGetter::GetBaseLevelRewardAmount(
+    const BoardEngine::LevelData& levelData) const {
+  auto* battle = levelData.GetData<DunmereGameBoard::BattleData>();
+  if (battle && !battle->Stages.empty() && mainProgression_.Progress() > 29) return 1000;
+  auto* basic = levelData.GetData<DunmereGameBoard::LevelBasicData>();
+  const LevelDifficulty levelDifficulty = basic ? basic->Difficulty : LevelDifficulty::Normal;
+  switch (levelDifficulty) {
+    case LevelDifficulty::Normal:
+      return 100;
+    case LevelDifficulty::Hard:
+      return 300;
+    case LevelDifficulty::VeryHard:
+      return 500;
+  }
+  // A level that was won pays, whatever its document says.
+  engine::logError(fmt::format("levelDifficulty is out of range: {}; the level pays as a normal one",
+                               static_cast<std::int32_t>(levelDifficulty)));
+  return 100;
+}
+
+std::int32_t MainLevelRewardAmountsGetter::GetPowerPieceRewardAmount(
+    const BoardEngine::Piece& powerPiece) const {
+  const std::string& id = powerPiece.Definition().id;
+  return id == "m" ? 3 : id == "b" ? 2 : 1;
+}
+
+std::shared_ptr<RewardPackage> MainLevelRewardModel::GetReward() const {
+  auto reward = std::make_shared<PresentsRewardPackage>();
+  reward->GameItemsPackage = std::make_shared<GameItemsPackage>();
+  reward->GameItemsPackage->Items.push_back({{"Inventory", "Coin"}, amount_});
+  return reward;
+}
+
+class MainLevelRewardFlowFactory::Flow final : public IFlow {
+ public:
+  Flow(MainLevelRewardFlowFactory& owner, std::shared_ptr<RewardPackage> reward,
+       IMainLevelRewardView* customView)
+      : owner_(owner),
+        visualReward_(owner.rewards_.CreateVisualReward(std::move(reward))),
+        customView_(customView) {}
+  Step Run() override;
+
+ private:
+  std::vector<IRewardTransactionTarget*> CollectTargets(const IView& view) const;
+  MainLevelRewardFlowFactory& owner_;
+  std::shared_ptr<VisualReward> visualReward_;
+  IMainLevelRewardView* customView_;
+};
+
+std::shared_ptr<IFlow> MainLevelRewardFlowFactory::Create(std::shared_ptr<RewardPackage> reward,
+                                                          IMainLevelRewardView* customView) {
+  return std::make_shared<Flow>(*this, std::move(reward), customView);
+}
+
+// The view's own, then those of the highest view that has any.
+std::vector<IRewardTransactionTarget*> MainLevelRewardFlowFactory::Flow::CollectTargets(
+    const IView& view) const {
+  auto targets = view.gameObject()->getAllBelow<IRewardTransactionTarget>();
+  for (IView* below : owner_.viewStack_.ViewsFromTop()) {
+    auto found = below->gameObject()->getAllBelow<IRewardTransactionTarget>(true);
+    if (found.empty()) continue;
+    targets.insert(targets.end(), found.begin(), found.end());
+    break;
+  }
+  return targets;
+}
+
+Step MainLevelRewardFlowFactory::Flow::Run() {
+  IMainLevelRewardView* view = customView_ ? customView_ : owner_.assets_.CreateMainLevelRewardView();
+  engine::Ref<engine::Object> object(view->gameObject());
+  auto widget = owner_.rewardWidgets_.CreateRewardWidgetController(visualReward_, view);
+  widget->Initialize(view->RewardAnchor(), CollectTargets(*view));
+  widget->HidePackage();
+  widget->ShowItems();
+  co_yield owner_.viewStack_.PushView(view, true);
+  while (object && !view->WasContinueClicked()) co_yield nullptr;
+  if (!object) co_return;
+  co_yield widget->RunClaimFlow();
+  if (!object) co_return;
+  co_yield owner_.viewStack_.PopView(view, true);
+  engine::destroy(object.get());
+}
+
+}  // namespace Dunmere::MainLevels

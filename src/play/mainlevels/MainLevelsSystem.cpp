@@ -1,0 +1,85 @@
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+#include "play/mainlevels/EndScreens.h"
+#include "play/mainlevels/MainLevelFlow.h"
+
+namespace Dunmere::MainLevels {
+
+class AssetModel final : public IAssetModel {
+ public:
+  IAttemptEndedView* CreateOutOfMovesView() override {
+    return AssetModels::Create<IAttemptEndedView>("MainLevels/OutOfMovesView");
+  }
+  LevelCompleteView* CreateLevelCompleteView() override {
+    return AssetModels::Create<LevelCompleteView>("MainLevels/LevelCompleteView");
+  }
+  play::IAftermathFlyingAnimation* CreateFlyingMainLevelReward() override {
+    return AssetModels::Create<play::IAftermathFlyingAnimation>("MainLevels/FlyingMainLevelReward");
+  }
+  engine::RectPlace* CreateMainLevelReward() override {
+    return AssetModels::Create<engine::Object>("MainLevels/MainLevelReward")->rect();
+  }
+  MainLevelRewardView* CreateMainLevelRewardView() override {
+    return AssetModels::Create<MainLevelRewardView>("MainLevels/MainLevelRewardView");
+  }
+  IMainLevelAftermathView* CreateMainLevelAftermathView() override {
+    return AssetModels::Create<IMainLevelAftermathView>("MainLevels/MainLevelAftermathView");
+  }
+  ILevelCompleteTextDatabase* GetLevelCompleteTextDatabase() override {
+    return AssetModels::Get<ILevelCompleteTextDatabase>("MainLevels/LevelCompleteTextDatabase");
+  }
+};
+SERVICE(AssetModel)
+
+class MainLevelFlowFactory final : public IMainLevelFlowFactory {
+ public:
+  explicit MainLevelFlowFactory(const MainLevelFlowServices& services) : services_(services) {}
+  std::shared_ptr<IFiberRunnable> Create() override { return std::make_shared<MainLevelFlow>(services_); }
+
+ private:
+  MainLevelFlowServices services_;
+};
+
+class MainLevelStarter final : public IMainLevelStarter {
+ public:
+  MainLevelStarter(IMainLevelFlowFactory& flows, IFlowRunner& flowRunner)
+      : flows_(flows), flowRunner_(flowRunner) {}
+  bool TryStartLevel() override {
+    flowRunner_.Run(flows_.Create());
+    return true;
+  }
+
+ private:
+  IMainLevelFlowFactory& flows_;
+  IFlowRunner& flowRunner_;
+};
+
+struct MainLevelsSystem {
+  std::shared_ptr<MainFlowTransitionController> transitionController;
+  std::unique_ptr<IMainLevelFlowFactory> mainLevelFlowFactory;
+  std::unique_ptr<IMainLevelStarter> mainLevelStarter;
+
+  static MainLevelsSystem Build(
+      IMainLevelProvider* levels, IAssetModel* assets, IMainLevelRewardModel* rewardModel,
+      LevelSessions::ILevelSessionFactory* sessions, IViewStack* viewStack, IFullScreenStack* fullScreenStack,
+      IFlowRunner* flowRunner, IPreAttemptFlowFactory* preAttempts,
+      DunmereGameBoard::PlayLevel::IPlayLevelFlowFactory* playLevelFlows,
+      IUncompletedLevelAttemptLivesConsumer* livesConsumer, Continue::IContinueFlowFactory* continues,
+      IFirstTimePlayingProvider* firstTimePlaying, IFullscreenTransitionController* transition,
+      IFullscreenTransitionViewFactory* transitionViews, IChestFlowFactory* chests) {
+    MainLevelsSystem system;
+    system.transitionController =
+        std::make_shared<MainFlowTransitionController>(*fullScreenStack, *transition, *transitionViews);
+    system.mainLevelFlowFactory = std::make_unique<MainLevelFlowFactory>(
+        MainLevelFlowServices{{viewStack, assets, system.transitionController.get(), preAttempts,
+                               playLevelFlows, rewardModel, continues, levels, firstTimePlaying},
+                              sessions,
+                              livesConsumer,
+                              chests});
+    system.mainLevelStarter = std::make_unique<MainLevelStarter>(*system.mainLevelFlowFactory, *flowRunner);
+    return system;
+  }
+};
+BUILDER(MainLevelsSystem)
+
+}  // namespace Dunmere::MainLevels

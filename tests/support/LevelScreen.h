@@ -1,0 +1,16 @@
+#pragma once
+
+#include "board/view/core/VisualBoard.h"
+#include "support/Game.h"
+
+// A level on the screen of the running game.
+namespace levelscreen {
+
+DunmereGameBoard::VisualBoard* visuals();  // null between levels
+DunmereGameBoard::GameBoard* board();
+bool idle();  // it waits for a move
+
+// Until a level waits for its first move. The play button of the pop-up before it is pressed.
+testing::AssertionResult enter(Game& game, int mostFrames = 1200);
+
+}  // namespace levelscreen
