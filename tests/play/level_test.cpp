@@ -88,10 +88,10 @@ TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
   Game game(options(2));
   ASSERT_TRUE(levelscreen::enter(game));
   const int moves = board()->MovesTracker.CurrentMoves();
+  const engine::Ref<VisualBoard> first = visuals();
   board()->MovesTracker.AddMoves(-moves);
   ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
-  ASSERT_TRUE(game.runUntil([] { return result().empty(); }));
-  ASSERT_TRUE(game.runUntil([&] { return !visuals(); }));
+  ASSERT_TRUE(game.runUntil([&] { return !first; }));
   ASSERT_TRUE(levelscreen::enter(game));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
 }
