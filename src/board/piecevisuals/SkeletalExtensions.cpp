@@ -65,6 +65,10 @@ engine::TrackEntryRef AddAnimationInQueue(SkeletalAnimation& skeletal, int track
   showNow(skeletal, forceUpdate);
   return entry;
 }
+void PlayAnimationWithRandomStartPoint(SkeletalAnimation& skeletal, std::string_view animation) {
+  auto entry = PlayAnimation(skeletal, 0, animation, true, true);
+  entry->setTime(engine::environment().random.range(0.0f, entry->end()));
+}
 engine::TrackEntryRef SetToAnimationTimeInstantly(SkeletalAnimation& skeletal, int track,
                                                   std::string_view animation, float time) {
   auto entry = skeletal.set(track, animation, false);

@@ -17,6 +17,8 @@ engine::TrackEntryRef PlayAnimation(SkeletalAnimation& skeletal, int track, std:
                                     bool loop, bool forceUpdate = false);
 engine::TrackEntryRef AddAnimationInQueue(SkeletalAnimation& skeletal, int track, std::string_view animation,
                                           bool loop, float delay = 0, bool forceUpdate = false);
+// A loop on track 0 that seems to have run for a while: figures of one kind don't move in step.
+void PlayAnimationWithRandomStartPoint(SkeletalAnimation& skeletal, std::string_view animation);
 engine::TrackEntryRef SetToAnimationTimeInstantly(SkeletalAnimation& skeletal, int track,
                                                   std::string_view animation, float time);
 engine::TrackEntryRef SetToAnimationEndTimeInstantly(SkeletalAnimation& skeletal, int track,

@@ -10,7 +10,9 @@ TYPE(RectQuad, needs<engine::MeshRenderer>())
 
 void WavyMesh::started() {
   mesh_ = std::make_shared<engine::Mesh>();
-  object()->get<engine::MeshRenderer>()->setMesh(mesh_);
+  auto* renderer = object()->get<engine::MeshRenderer>();
+  renderer->setMesh(mesh_);
+  if (sprite) renderer->texture = sprite->texture;
   randomPhase_ = engine::environment().random.value() * engine::pi * 2;
 }
 
@@ -33,10 +35,13 @@ void WavyMesh::frame() {
 
 void WavyMesh::Rebuild() {
   const float height = 1 / static_cast<float>(std::max(1, segments));
+  const Rect uv = sprite ? sprite->uv() : Rect{0, 0, 1, 1};
   helper_.emplace(*mesh_);
   for (std::int32_t k = 0; k < segments; ++k) {
     const float low = static_cast<float>(k) * height, high = low + height;
-    helper_->AddQuad(-0.5f, low, 0.5f, high, {{0, low}, {1, low}, {0, high}, {1, high}});
+    const float left = uv.min().x, right = uv.max().x, from = uv.y + low * uv.height,
+                to = uv.y + high * uv.height;
+    helper_->AddQuad(-0.5f, low, 0.5f, high, {{left, from}, {right, from}, {left, to}, {right, to}});
   }
   original_.assign(helper_->Vertices.size(), {});
   helper_->Apply();

@@ -22,7 +22,7 @@ struct WavyMeshParameters {
 class WavyMesh final : public Component {
  public:
   using WavyMeshParameters = DunmereGameBoard::WavyMeshParameters;
-  void fields(engine::Fields& f) override { f("segments", segments); }
+  void fields(engine::Fields& f) override { f("segments", segments), f("sprite", sprite); }
   void started() override;
   void frame() override;
   // Shared: a change reaches every strip. Without any it stands still.
@@ -31,7 +31,8 @@ class WavyMesh final : public Component {
   }
 
   std::int32_t segments = 4;
-  float extraWave = 0;  // shifts the wave, ever less
+  Asset<engine::Sprite> sprite;  // drawn on it; without one the whole texture of its renderer
+  float extraWave = 0;           // shifts the wave, ever less
   SpringPhysics::Axis springAxis;
 
  private:

@@ -12,7 +12,12 @@ TYPE(SoundReactions)
 void SoundReactions::OnInitialized() {
   Ref<Component> self = this;
   auto play = [this](const Asset<SoundEffectAsset>& sound) { VisualBoard().SoundPlayer().Play(sound.get()); };
-  if (hit) Piece().WasHit.add(engine::UntilGone<Component>(this), [=, this](const HitInfo&) { play(hit); });
+  const engine::UntilGone<Component> toTheEnd(this);
+  if (hit)
+    Piece().WasHit.add(toTheEnd, [=, this](const HitInfo&) {
+      if (!end || !Piece().IsRemoved()) play(hit);
+    });
+  if (end) Piece().Removed.add(toTheEnd, [=, this] { play(end); });
   if (land) VisualPiece->Landed.add(self, [=, this] { play(land); });
   if (spawn)
     Piece().Busyness.BusyStateChanged.add(self, [=, this] {

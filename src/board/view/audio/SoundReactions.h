@@ -7,9 +7,11 @@ namespace DunmereGameBoard {
 
 class SoundReactions final : public VisualComponent {
  public:
-  void fields(engine::Fields& f) override { f("spawn", spawn), f("hit", hit), f("land", land); }
+  void fields(engine::Fields& f) override {
+    f("spawn", spawn), f("hit", hit), f("land", land), f("end", end);
+  }
   void OnInitialized() override;
-  Asset<SoundEffectAsset> spawn, hit, land;
+  Asset<SoundEffectAsset> spawn, hit, land, end;  // `end`: in place of the last hit
 };
 
 }  // namespace DunmereGameBoard
