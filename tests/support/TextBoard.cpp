@@ -7,6 +7,7 @@
 
 #include "board/levels/LevelRecording.h"
 #include "board/powers/PowerPieces.h"
+#include "engine/core/App.h"
 #include "engine/resources/Resources.h"
 
 using namespace DunmereGameBoard;
@@ -66,7 +67,8 @@ std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view dra
 }
 
 TextBoard::TextBoard(std::string_view drawing, const Options& options) : moves(options.moves) {
-  engine::resources::open("assets");
+  // A running game has its own.
+  if (!engine::App::current().started()) engine::resources::open("assets");
   auto document = Document(drawing, options);
   board = CollectGoalGameBoardFactory().CreateGameBoard(options.seed, *document, moves);
   board->LoadBoard(document);

@@ -13,12 +13,10 @@ using namespace SkeletalAnimationExtensions;
 void VisualCoinBox::fields(engine::Fields& f) {
   f("spine", spine), f("hitSpine", hitSpine), f("onDeathEffectPrefab", onDeathEffectPrefab);
   f("effectPivot", effectPivot), f("scaleAnimationDuration", scaleAnimationDuration);
-  constexpr std::array levels{"lowDamage", "mediumDamage", "highDamage"};
-  for (std::size_t i = 0; i < levels.size(); ++i) {
-    const std::string level = levels[i];
-    f("hit_" + level, animations_[i].hit), f("spawn_" + level, animations_[i].spawn),
-        f("idle_" + level, animations_[i].idle);
-  }
+  auto& [low, medium, high] = animations_;
+  f("hit_lowDamage", low.hit), f("hit_mediumDamage", medium.hit), f("hit_highDamage", high.hit);
+  f("spawn_lowDamage", low.spawn), f("spawn_mediumDamage", medium.spawn), f("spawn_highDamage", high.spawn);
+  f("idle_lowDamage", low.idle), f("idle_mediumDamage", medium.idle), f("idle_highDamage", high.idle);
   f("hitSpineHit", hitSpineHit_);
 }
 

@@ -1,0 +1,264 @@
+#include "board/battles/BattleTargets.h"
+#include "board/blockers/Padlocks.h"
+#include "board/piecevisuals/VisualCoinBox.h"
+#include "board/piecevisuals/VisualColoredItems.h"
+#include "board/piecevisuals/VisualEndlessCollector.h"
+#include "board/piecevisuals/VisualFlounder.h"
+#include "board/piecevisuals/VisualHoneySystem.h"
+#include "board/piecevisuals/VisualMegaBlocker.h"
+#include "board/piecevisuals/VisualSkeletalHitStates.h"
+#include "board/piecevisuals/VisualSkeletalReactions.h"
+#include "engine/resources/Authored.h"
+#include "engine/scene/Scene.h"
+#include "engine/types/JsonText.h"
+#include "play/stages/BonusRewardCollectorPanel.h"
+#include "support/Game.h"
+#include "support/TextBoard.h"
+
+using namespace DunmereGameBoard;
+
+// Blockers as the game's own templates show them, each on a small board of its own.
+class BlockerVisualsTest : public testing::Test {
+ protected:
+  using Figure = Ref<engine::SkeletalRenderer>;
+  static engine::App::Options options() {
+    engine::App::Options o;
+    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    return o;
+  }
+  void SetUp() override {
+    ASSERT_TRUE(game.runUntil([&] {
+      for (engine::Object* root : engine::Scene::current().roots())
+        if (auto* found = root->getBelow<VisualBoard>()) visuals = found;
+      return visuals && visuals->Board() && visuals->Board()->Input.IsBoardInteractable();
+    }));
+  }
+  void Show(std::string_view drawing, const std::string& pieces = "", const std::string& goals = "") {
+    text = std::make_unique<TextBoard>(drawing, TextBoard::Options{.goals = goals, .pieces = pieces});
+    visuals->SetGameBoard(*text->board);
+  }
+  Piece& At(Coord at, std::int32_t layer = BoardLayers::Main) {
+    return *text->board->Pieces.GetPieceAt(at, layer, AllCells);
+  }
+  template <class T>
+  T& Visual(Coord at, std::int32_t layer = BoardLayers::Main) {
+    return *visuals->GetVisualPiece(&At(at, layer))->object()->get<T>();
+  }
+  void Hit(Coord at, std::int32_t layer = BoardLayers::Main, MatchColors colours = MatchColors::None) {
+    text->board->Attacking()->DirectHit(
+        {.piece = &At(at, layer), .damage = 1, .attackInfo = {HitType::Neighbor, at, colours}});
+  }
+  static std::string Playing(const Figure& figure) { return figure->current(0)->name(); }
+
+  std::unique_ptr<TextBoard> text;  // its pieces are read until the view is gone
+  Game game{options()};
+  VisualBoard* visuals = nullptr;
+};
+
+TEST_F(BlockerVisualsTest, LeavesGrowBetweenHoneysAndGoWithEither) {
+  visuals->object()->get<VisualHoneySystem>()->leaves.randomRangeOfLeavesPerSide = {2, 2};
+  Show("RGR\nGRG\n", R"({"x":0,"y":0,"id":"k"},{"x":1,"y":0,"id":"k"},{"x":0,"y":1,"id":"k"})");
+  const auto& leaves = Visual<VisualHoney>({0, 0}, 4).ParentedLeaves;
+  ASSERT_EQ(leaves.size(), 4u) << "the lower left one carries those of both edges";
+  EXPECT_TRUE(Visual<VisualHoney>({1, 0}, 4).ParentedLeaves.empty());
+  EXPECT_TRUE(Visual<VisualHoney>({0, 1}, 4).ParentedLeaves.empty());
+  EXPECT_LT(engine::distance(leaves[2]->place()->position(), Vec3(0.5f, -1 / 6.0f, -0.03f)), 0.001f);
+  EXPECT_LT(engine::distance(leaves[3]->place()->position(), Vec3(0.5f, 1 / 6.0f, -0.04f)), 0.001f);
+  Hit({1, 0}, 4);
+  EXPECT_EQ(leaves.size(), 2u);
+}
+
+TEST_F(BlockerVisualsTest, HoneysRustleAroundAHitAndDownAColumnOfFallingPieces) {
+  Show("RGR\nGRG\nRGR\n.RG\n",
+       R"({"x":0,"y":1,"id":"k"},{"x":0,"y":2,"id":"k"},{"x":0,"y":3,"id":"k"},{"x":2,"y":0,"id":"k"})");
+  const Figure top = Visual<VisualHoney>({0, 3}, 4).skeletonAnimation,
+               low = Visual<VisualHoney>({0, 1}, 4).skeletonAnimation;
+  ASSERT_TRUE(game.runUntil([&] { return Playing(top) == "rustling"; }, 10));
+  game.step(6);
+  EXPECT_EQ(Playing(low), "idle");
+  game.step(4);
+  EXPECT_EQ(Playing(low), "rustling");
+  game.step(70);
+  auto& far = Visual<VisualHoney>({2, 0}, 4);
+  ASSERT_FALSE(far.IsPlayingAnimations());
+  Hit({0, 2}, 4);
+  EXPECT_EQ(Playing(top), "rustling");
+  EXPECT_EQ(Playing(low), "rustling");
+  EXPECT_FALSE(far.IsPlayingAnimations());
+}
+
+TEST_F(BlockerVisualsTest, AHitThatCutsAnEntryShortLeavesTheFigureResponsive) {
+  Show("lGR\n");
+  auto& snail = Visual<VisualSkeletalReactions>({0, 0});
+  auto playing = [&] {
+    game.step();
+    return Playing(snail.skeletal);
+  };
+  EXPECT_EQ(playing(), "idle");
+  snail.RevealPiece();
+  EXPECT_EQ(playing(), "spawn");
+  snail.VisualPiece->Landed();
+  EXPECT_EQ(playing(), "spawn") << "only a hit may interrupt it";
+  HitInfo hit;
+  hit.piece = &snail.Piece();
+  snail.Piece().WasHit(hit);
+  EXPECT_EQ(playing(), "hit");
+  EXPECT_FALSE(snail.OverridesDefaultAnimations());
+  snail.gravityAnimationName = "hit";
+  EXPECT_TRUE(snail.OverridesDefaultAnimations());
+  game.step(60);
+  snail.VisualPiece->Landed();
+  EXPECT_EQ(playing(), "hit");
+  game.step(60);
+  EXPECT_EQ(playing(), "idle");
+}
+
+TEST_F(BlockerVisualsTest, AJellyLooksLikeItsHitPoints) {
+  Show(".R\n", R"({"x":0,"y":0,"id":"G"})");
+  auto& jelly = Visual<VisualSkeletalHitStates>({0, 0});
+  EXPECT_EQ(Playing(jelly.skeletal), "hitPoints2");
+  Hit({0, 0});
+  EXPECT_EQ(Playing(jelly.skeletal), "hitPoints1");
+  jelly.VisualizeInvalidTap();
+  EXPECT_EQ(Playing(jelly.skeletal), "tap1");
+}
+
+TEST_F(BlockerVisualsTest, CollectorsAnswerHitsAndCloseTogether) {
+  Show("RooG\n", "", R"({"id":"o","pg":3})");
+  auto &left = Visual<VisualEndlessCollector>({1, 0}), &right = Visual<VisualEndlessCollector>({2, 0});
+  auto effects = [&] { return visuals->Pool().ActiveInstancesCount(); };
+  Hit({1, 0});
+  EXPECT_EQ(Playing(left.skeletal), "hitOnLeftSide");
+  EXPECT_EQ(effects(), 1u);
+  Hit({1, 0});
+  EXPECT_EQ(effects(), 1u) << "a hit is still shown";
+  Hit({2, 0});  // the last one that is wanted
+  EXPECT_EQ(Playing(right.skeletal), "hitOnRightSide");
+  EXPECT_EQ(effects(), 1u);
+  game.step(20);
+  EXPECT_EQ(Playing(left.skeletal), "hitOnLeftSide");
+  game.step(60);
+  EXPECT_EQ(Playing(left.skeletal), "closed");
+  EXPECT_EQ(Playing(right.skeletal), "closed");
+}
+
+TEST_F(BlockerVisualsTest, FloundersFillTheirCellsAndWriggleOnceInAWhile) {
+  Show("RGRGRG\nGRGRGR\nYYBYBB\n",
+       R"({"x":0,"y":1,"id":"y","sd":[{"_type_":"DynamicMultiCellState","i":2}]},)"
+       R"({"x":5,"y":0,"id":"y","sd":[{"_type_":"DynamicMultiCellState","i":1}]})");
+  auto &lying = Visual<VisualFlounder>({0, 1}, 0), &standing = Visual<VisualFlounder>({5, 0}, 0);
+  EXPECT_EQ(lying.SkeletonTransform()->position(), Vec3(1, 0.5f, 0));
+  EXPECT_LT(engine::distance(lying.SkeletonTransform()->scale(), Vec3(0.495f, 0.5f, 1)), 0.001f);
+  EXPECT_EQ(standing.SkeletonTransform()->position(), Vec3(0, 0.5f, 0));
+  EXPECT_NEAR(std::remainder(standing.SkeletonTransform()->euler().z, 360), -90, 0.01);
+  EXPECT_EQ(standing.GetCollectionAnimation(), "verticalCollection");
+
+  auto wrigglesAt = [&](Coord at) {
+    text->board->Pieces.Remove(&At(at));
+    return Playing(lying.skeletonAnimation) == "hit";
+  };
+  EXPECT_TRUE(wrigglesAt({2, 2}));
+  game.step(50);
+  EXPECT_FALSE(wrigglesAt({1, 1}));
+  game.step(15);
+  EXPECT_TRUE(wrigglesAt({0, 1}));
+}
+
+TEST_F(BlockerVisualsTest, ColouredItemsWaitBehindTheCurtainAndGoInOrder) {
+  Show("R.\n", R"({"x":1,"y":0,"id":"i","sd":[{"_type_":"ColoredItemsState","it":[1,4,1],"c":true}]})");
+  auto& cabin = Visual<VisualColoredItems>({1, 0});
+  const auto& slots = cabin.skeletonAnimations;
+  auto shown = [&] {
+    return std::ranges::count_if(slots, [](const Figure& slot) { return slot->object()->active(); });
+  };
+  EXPECT_EQ(shown(), 0);
+  Hit({1, 0});
+  EXPECT_EQ(Playing(cabin.curtainSkeleton), "out");
+  EXPECT_EQ(shown(), 3);
+  EXPECT_EQ(Playing(slots[2]), "appear");
+  Hit({1, 0}, BoardLayers::Main, MatchColors::Red);
+  EXPECT_EQ(Playing(slots[0]), "hit");
+  EXPECT_EQ(Playing(slots[2]), "appear");
+  Hit({1, 0}, BoardLayers::Main, MatchColors::Red);
+  EXPECT_EQ(Playing(slots[2]), "hit");
+  EXPECT_EQ(visuals->Pool().ActiveInstancesCount(), 0u);
+  Hit({1, 0}, BoardLayers::Main, MatchColors::Blue);
+  EXPECT_EQ(visuals->Pool().ActiveInstancesCount(), 1u);
+}
+
+TEST_F(BlockerVisualsTest, ACrateLosesItsLidThenItsItems) {
+  Show("..R\n..R\n", R"({"x":0,"y":0,"id":"q","sd":[{"_type_":"HealthState","hp":7}]})");
+  auto& crate = Visual<VisualMegaBlocker>({0, 0});
+  auto items = [&] { return crate.object()->getAllBelow<engine::SkeletalRenderer>().size() - 2; };
+  auto effects = [&] { return visuals->Pool().ActiveInstancesCount(); };
+  EXPECT_EQ(items(), 0u);
+  crate.AnimateChangeOfHitPoints(7, 6, 0);
+  EXPECT_EQ(items(), 5u);
+  EXPECT_EQ(effects(), 0u);
+  crate.AnimateChangeOfHitPoints(6, 5, 0);
+  EXPECT_EQ(effects(), 1u) << "the lid";
+  crate.AnimateChangeOfHitPoints(5, 3, 2);
+  EXPECT_EQ(effects(), 3u);
+  game.step();
+  EXPECT_EQ(items(), 3u);
+  crate.AnimateChangeOfHitPoints(3, 0, 2);
+  EXPECT_EQ(effects(), 6u) << "two items and the crate, with one left in it";
+}
+
+TEST_F(BlockerVisualsTest, ACoinBoxShowsItsDamageInThreeSteps) {
+  Show(".R\n", R"({"x":0,"y":0,"id":"G","sd":[{"_type_":"HealthState","hp":11}]})");
+  VisualPiece* piece = visuals->GetVisualPiece(&At({0, 0}));
+  auto* box = piece->object()->add<VisualCoinBox>();
+  engine::authored::read(
+      *box,
+      engine::readJson(
+          R"({"hit_mediumDamage": "tap2", "hit_highDamage": "tap1", "spawn_lowDamage": "hitPoints1",
+        "idle_lowDamage": "hitPoints2", "idle_mediumDamage": "hitPoints2", "idle_highDamage": "hitPoints2",
+        "hitSpineHit": "tap1"})",
+          "box"),
+      "box");
+  box->spine = piece->object()->getBelow<engine::SkeletalRenderer>();
+  box->hitSpine = engine::instantiate(box->spine, piece->place());
+  box->VisualPieceCreated(piece);
+  game.step(65);
+  EXPECT_EQ(Playing(box->spine), "hitPoints1") << "it pops up";
+  Hit({0, 0});  // 10 left
+  EXPECT_EQ(Playing(box->spine), "tap2");
+  EXPECT_EQ(Playing(box->hitSpine), "tap1");
+  game.step(60);
+  EXPECT_FALSE(box->hitSpine->current(0)) << "the flash is over";
+  Hit({0, 0});
+  EXPECT_EQ(Playing(box->spine), "hitPoints2");
+  EXPECT_EQ(Playing(box->hitSpine), "tap1");
+}
+
+TEST_F(BlockerVisualsTest, ADyingTargetThrowsItsCoinsIntoThePanel) {
+  struct Targets final : BattleTargetSystem {};
+  Show("RG\n");
+  GameBoard& board = *text->board;
+  auto* targets = board.AddSystem(board.Make<Targets>());
+  auto* rewards = visuals->object()->get<VisualBonusRewardsSystem>();
+  rewards->rewardPrefab = Object::create("coin");
+  auto* panel = Object::createRect("panel")->add<BonusRewardCollectorPanel>();
+  panel->amountLabel = Object::createRect("amount", panel->place())->add<engine::Text>();
+  panel->object()->setActive(false);
+  rewards->SetPanel(Ref<BonusRewardCollectorPanel>(panel), panel->place());
+  rewards->OnGameBoardChange(board, *visuals);
+  EXPECT_FALSE(panel->object()->active());
+
+  PieceDefinition chest;
+  chest.id = "k";  // any look will do
+  auto provider = std::make_shared<BonusRewardProvider>();
+  provider->amountOfMoneyToProvide = 12;
+  chest.components.push_back(provider);
+  Piece* target = board.Make<Piece>(chest, board);
+  visuals->CreateVisualPiece(target);
+  targets->PieceAdded(target);
+  EXPECT_TRUE(panel->object()->active());
+  target->DeathSequenceStarted();
+  game.step(25);
+  EXPECT_EQ(panel->amountLabel->text(), "2");
+  game.step(60);
+  EXPECT_EQ(panel->amountLabel->text(), "10") << "five coins of two";
+  visuals->HandlePieceDestroyed(target);
+}
