@@ -34,7 +34,9 @@ class BlockerVisualsTest : public testing::Test {
     }));
   }
   void Show(std::string_view drawing, const std::string& pieces = "", const std::string& goals = "") {
-    text = std::make_unique<TextBoard>(drawing, TextBoard::Options{.goals = goals, .pieces = pieces});
+    stages.push_back(
+        std::make_unique<TextBoard>(drawing, TextBoard::Options{.goals = goals, .pieces = pieces}));
+    text = stages.back().get();
     visuals->SetGameBoard(*text->board);
   }
   Piece& At(Coord at, std::int32_t layer = BoardLayers::Main) {
@@ -50,7 +52,8 @@ class BlockerVisualsTest : public testing::Test {
   }
   static std::string Playing(const Figure& figure) { return figure->current(0)->name(); }
 
-  std::unique_ptr<TextBoard> text;  // its pieces are read until the view is gone
+  std::vector<std::unique_ptr<TextBoard>> stages;  // their pieces are read until the view is gone
+  TextBoard* text = nullptr;                       // the present one
   Game game{options()};
   VisualBoard* visuals = nullptr;
 };
@@ -261,4 +264,20 @@ TEST_F(BlockerVisualsTest, ADyingTargetThrowsItsCoinsIntoThePanel) {
   game.step(60);
   EXPECT_EQ(panel->amountLabel->text(), "10") << "five coins of two";
   visuals->HandlePieceDestroyed(target);
+}
+
+TEST_F(BlockerVisualsTest, TheNextStageKnowsNothingOfTheLast) {
+  Show("RGoG\nGRGR\n", R"({"x":0,"y":0,"id":"k"},{"x":1,"y":0,"id":"k"},{"x":0,"y":1,"id":"y"})",
+       R"({"id":"o","pg":1})");
+  Hit({2, 1});  // the collectors are about to close
+  TextBoard& last = *text;
+  Show("RG\n");
+  game.step(60);
+  EXPECT_FALSE(visuals->BoardRoot()->object()->getBelow<VisualHoneyLeaf>(true));
+  for (Coord at : {Coord(0, 0), Coord(1, 0)})
+    last.board->Pieces.Remove(last.board->Pieces.GetMainPieceAt(at, AllCells));
+  Piece* kelp = last.board->Pieces.GetPieceAt({0, 0}, 4, AllCells);
+  last.board->Attacking()->DirectHit({.piece = kelp, .damage = 1});
+  game.step(60);
+  EXPECT_EQ(visuals->Pool().ActiveInstancesCount(), 0u);
 }
