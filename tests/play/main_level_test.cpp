@@ -1,8 +1,12 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include "board/battles/BattleData.h"
+#include "board/levels/LevelDatabase.h"
 #include "board/rules/Goals.h"
+#include "engine/render/Drawing.h"
 #include "engine/scene/Scene.h"
+#include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "meta/economy/inventory/ClientInventory.h"
@@ -107,8 +111,11 @@ class MainLevel : public testing::Test,
     ASSERT_TRUE(game.runUntil([this] { return fibers.IsDone(); }, 1200));
     game.step(2);
     EXPECT_EQ(get<IFullScreenStack>().Top(), std::dynamic_pointer_cast<IFullScreenOwner>(home));
+    std::vector<std::string> views;
     for (auto* view : get<QuellarModules::ViewFramework::IViewStack>().Views())
-      ADD_FAILURE() << view->gameObject()->name() << " still stands";
+      views.push_back(view->gameObject()->name());
+    EXPECT_EQ(views.size(), get<IMainProgressionModel>().Progress() > 0) << "only the home screen";
+    EXPECT_FALSE(engine::Drawing::fill) << "the screen is covered";
     EXPECT_FALSE(levelscreen::visuals());
   }
 
@@ -144,6 +151,123 @@ TEST_F(MainLevel, IsContinuedLostPlayedAgainWonAndPaid) {
   EXPECT_NE(sessionIds.front(), sessionIds.back());
   EXPECT_EQ(get<IMainProgressionModel>().Progress(), 1);
   EXPECT_EQ(get<IInventoryService>().GetAmount("Coin"), coins + 100);
+}
+
+TEST_F(MainLevel, LeftInThePopUpAfterALossCostsALifeForTheLossOnly) {
+  attempts = 1;
+  start();
+  ASSERT_TRUE(game.runUntil([this] { return playing(); }));
+  spendAllMoves();
+  expectHome();
+  EXPECT_EQ(std::ranges::count_if(told, [](const std::string& line) { return line.starts_with("life"); }), 1);
+  EXPECT_EQ(get<IMainProgressionModel>().Progress(), 0);
+}
+
+// An error in any step: the player is home again, the screen is clear, and the next level can be played.
+TEST_F(MainLevel, ThatFailsEndsInOrder) {
+  game.exceptionsExpected = continueFails = true;
+  start();
+  ASSERT_TRUE(game.runUntil([this] { return playing(); }));
+  spendAllMoves();
+  expectHome();
+  EXPECT_TRUE(std::ranges::any_of(game.log, [](const Game::Line& line) {
+    return line.text.find("No continue view factory found for level") != line.text.npos;
+  }));
+  start();
+  ASSERT_TRUE(game.runUntil([this] { return playing(); }));
+}
+
+TEST_F(MainLevel, ThatCantBePlayedCostsNothing) {
+  auto level = get<IMainLevelProvider>().TryGetCurrentLevel()->LevelData();
+  const BoardEngine::LevelData whole = *level;
+  level->RemoveData<DunmereGameBoard::LevelBasicData>();
+  start();
+  expectHome();
+  EXPECT_THAT(told, testing::Not(testing::Contains(testing::StartsWith("life"))));
+  *level = whole;
+}
+
+TEST_F(MainLevel, IsNoneBeforeTheFirstAndAfterTheLast) {
+  const int levels = get<BoardEngine::ILevelDatabaseLocator>().GetLevelDatabase().NumAvailable();
+  struct Case {
+    int progress, number;
+  } cases[] = {{0, 1}, {levels - 1, levels}, {levels, 0}, {-1, 0}};
+  for (const Case& c : cases) {
+    get<IMainProgressionModelWriter>().SetProgress(c.progress);
+    std::int32_t number = -1;
+    EXPECT_EQ(get<IMainLevelProvider>().TryGetLevelNumber(number), c.number > 0);
+    EXPECT_EQ(number, c.number);
+    EXPECT_EQ(get<IMainLevelProvider>().TryGetCurrentLevel() != nullptr, c.number > 0);
+  }
+}
+
+TEST_F(MainLevel, PaysByItsDifficultyAndItsPowerPieces) {
+  using DunmereGameBoard::LevelDifficulty;
+  auto& rewards = get<IMainLevelRewardModel>();
+  int changes = 0;
+  rewards.AmountChanged.add([&] { ++changes; });
+  struct Case {
+    LevelDifficulty difficulty;
+    bool battle;
+    int progress, coins;
+  } cases[] = {{LevelDifficulty::Normal, false, 30, 100},
+               {LevelDifficulty::Hard, false, 0, 300},
+               {LevelDifficulty::VeryHard, true, 29, 500},
+               {LevelDifficulty::Normal, true, 30, 1000},
+               {static_cast<LevelDifficulty>(7), false, 0, 100}};
+  for (const Case& c : cases) {
+    BoardEngine::LevelData level;
+    auto basic = std::make_shared<DunmereGameBoard::LevelBasicData>();
+    basic->Difficulty = c.difficulty;
+    level.SetData(basic);
+    auto battle = std::make_shared<DunmereGameBoard::BattleData>();
+    battle->Stages.resize(c.battle);
+    level.SetData(battle);
+    get<IMainProgressionModelWriter>().SetProgress(c.progress);
+    rewards.Reset(level);
+    EXPECT_EQ(rewards.Amount(), c.coins);
+  }
+  EXPECT_EQ(changes, 5);
+
+  get<IMainProgressionModelWriter>().SetProgress(0);
+  start();
+  ASSERT_TRUE(game.runUntil([this] { return playing(); }));
+  rewards.SetAmount(300);
+  std::int32_t x = 0;
+  for (const char* id : {"b", "b", "m", "h", "v", "s"}) {
+    board()->Pieces.Remove(board()->Pieces.GetMainPieceAt({x, 0}, BoardEngine::OnlyEnabledCells));
+    rewards.AddPowerPiece(*board()->Pieces.CreatePieceAt(id, {x++, 0}));
+  }
+  EXPECT_EQ(rewards.GetReward()->GameItemsPackage->Items.at(0).Amount, 310);
+}
+
+TEST(MainLevels, GoOnWhereThePlayerStopped) {
+  Folder folder;
+  engine::App::Options options;
+  options.scene = "PlayTest", options.storage = folder.path();
+  std::int32_t moves = 0;
+  {
+    Game game(options);
+    ASSERT_TRUE(levelscreen::enter(game));
+    const engine::Ref<DunmereGameBoard::VisualBoard> first = levelscreen::visuals();
+    board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+    ASSERT_TRUE(game.runUntil([&] { return !first; }));
+    ASSERT_TRUE(levelscreen::enter(game));
+    moves = board()->MovesTracker.CurrentMoves();
+    engine::storage::saveToDisk();  // as when the game is closed
+  }
+  Game game(options);
+  ASSERT_TRUE(levelscreen::enter(game));
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
+  EXPECT_NE(moves, 12) << "the second level";
+}
+
+// Somebody new is in the first level without a touch.
+TEST(MainLevels, BeginWithTheBoot) {
+  engine::App::Options options;
+  options.scene = "Boot";
+  Game game(options);
+  ASSERT_TRUE(game.runUntil(levelscreen::idle, 1200));
 }
 
 }  // namespace

@@ -136,16 +136,16 @@ void resolve(std::span<const std::string_view> modules) {
   }
 }
 
-// The first service that the start of the game would look for in vain.
+// The first service that the start of the game would look for in vain. Each is built here unless a module has
+// asked for it before.
 std::string missingForTheStart() {
   try {
-    container->Resolve<IPlayerConsentsPresenter>();  // also when no module has brought a question
-    IDIInstanceLocator& built = container->InstanceLocator();
-    built.Get<Controllers::IPresentationControllerStack>();
-    built.Get<IFirstTimePlayingProvider>();
-    built.Get<Controllers::IMainViewControllerFactory>();
-    built.Get<IMainLevelFlowFactory>();
-  } catch (const engine::NullReferenceError& e) {
+    container->Resolve<IPlayerConsentsPresenter>();
+    container->Resolve<Controllers::IPresentationControllerStack>();
+    container->Resolve<IFirstTimePlayingProvider>();
+    container->Resolve<Controllers::IMainViewControllerFactory>();
+    container->Resolve<IMainLevelFlowFactory>();
+  } catch (const engine::Error& e) {
     return e.what();
   }
   return {};
@@ -162,9 +162,10 @@ Step RunBoot(bool wholeGame) {
     resolve(modulesOfTheGame);
   else
     resolve(modulesOfTests);
+  const std::string missing = wholeGame ? missingForTheStart() : "";
   container->InstanceLocator().Get<LifeCycle>()->BootWasCompleted();
   if (!wholeGame) co_return;
-  if (std::string missing = missingForTheStart(); missing.empty())
+  if (missing.empty())
     co_yield Boot::StartGame(&container->InstanceLocator());
   else
     engine::logWarning("Boot: the game can't start yet: " + missing);

@@ -6,6 +6,15 @@ namespace Dunmere::MainLevels {
 
 SERVICE(MainLevelProvider, IMainProgressionModelWriter, BoardEngine::ILevelDatabaseLocator)
 
+bool MainLevelProvider::IsThereALevel() {
+  try {
+    return Index() >= 0 && Index() < levels_.GetLevelDatabase().NumAvailable();
+  } catch (const engine::Error& missing) {
+    engine::logWarning(std::string("There are no main levels: ") + missing.what());
+    return false;
+  }
+}
+
 // A level whose document can't be read is none: the document has told why.
 BoardEngine::LevelAsset* MainLevelProvider::TryGetCurrentLevel() {
   if (!IsThereALevel()) return nullptr;

@@ -15,7 +15,7 @@ class MainLevelProvider final : public IMainLevelProvider {
   void IncrementToNextLevel() override { mainProgression_.SetProgress(mainProgression_.Progress() + 1); }
 
  private:
-  bool IsThereALevel() { return Index() >= 0 && Index() < levels_.GetLevelDatabase().NumAvailable(); }
+  bool IsThereALevel();
   std::int32_t Index() const { return mainProgression_.Progress(); }
   IMainProgressionModelWriter& mainProgression_;
   BoardEngine::ILevelDatabaseLocator& levels_;

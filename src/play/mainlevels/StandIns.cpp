@@ -1,4 +1,7 @@
+#include "engine/canvas/Text.h"
+#include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "meta/economy/chests/Chests.h"
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/shop/Shop.h"
@@ -12,9 +15,18 @@
 // What the main levels ask of modules that don't exist yet. Each class leaves when its module comes: a
 // builder is preferred to them as soon as it stands.
 namespace Dunmere::StandIns {
-namespace {
 
 using QuellarModules::PuzzleGames::GameCore::IFlow;
+using QuellarModules::ViewFramework::IView;
+using QuellarModules::ViewFramework::IViewStack;
+
+class QuietHomeView final : public engine::Component, public IView {
+ public:
+  engine::Object* gameObject() const override { return object(); }
+};
+TYPE(QuietHomeView)
+
+namespace {
 
 class NothingHappens final : public IFlow {
  public:
@@ -55,7 +67,26 @@ class ClosedShop final : public IShopViewFlowFactory {
 };
 SERVICE(ClosedShop)
 
-// --- rewards: given, but not shown ------------------------------------------------------------------------
+// --- rewards: given; all that is seen of them is the coins of a level -------------------------------------
+
+class CoinsOnly final : public IRewardWidgetController {
+ public:
+  explicit CoinsOnly(std::shared_ptr<VisualReward> reward) : reward_(std::move(reward)) {}
+  void Initialize(engine::Place* anchor, std::vector<IRewardTransactionTarget*>) override {
+    auto* coins = AssetModels::Create<engine::Object>("MainLevels/MainLevelReward", anchor);
+    coins->setLayer(anchor->object()->layer(), true);
+    for (const GameItemAmount& item : reward_->RewardPackage->GameItemsPackage->Items)
+      coins->getBelow<engine::Text>()->setText(std::to_string(item.Amount));
+  }
+  void HidePackage() override {}
+  void ShowItems() override {}
+  Step RunOpenFlow(QuellarModules::VisualRewards::IRewardStateReader*) override { co_return; }
+  Step RunOpen() override { co_return; }
+  Step RunClaimFlow() override { co_yield FiberHelper::Wait(1.2f); }
+
+ private:
+  std::shared_ptr<VisualReward> reward_;
+};
 
 class UnseenRewards final : public IVisualRewardFactory,
                             public IRewardFlowFactory,
@@ -64,29 +95,16 @@ class UnseenRewards final : public IVisualRewardFactory,
   std::shared_ptr<VisualReward> CreateVisualReward(std::shared_ptr<RewardPackage> rewardPackage) override {
     return std::make_shared<VisualReward>(VisualReward{std::move(rewardPackage), {}});
   }
-  std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<VisualReward>,
-                                    QuellarModules::ViewFramework::IView*) override {
+  std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<VisualReward>, IView*) override { return nothing(); }
+  std::shared_ptr<IFlow> CreateAutoOpenFlow(std::shared_ptr<VisualReward>, IView*) override {
     return nothing();
   }
-  std::shared_ptr<IFlow> CreateAutoOpenFlow(std::shared_ptr<VisualReward>,
-                                            QuellarModules::ViewFramework::IView*) override {
+  std::shared_ptr<IFlow> CreateAutoOpenClaimFlow(std::shared_ptr<VisualReward>, IView*) override {
     return nothing();
   }
-  std::shared_ptr<IFlow> CreateAutoOpenClaimFlow(std::shared_ptr<VisualReward>,
-                                                 QuellarModules::ViewFramework::IView*) override {
-    return nothing();
-  }
-  std::shared_ptr<IRewardWidgetController> CreateRewardWidgetController(
-      std::shared_ptr<VisualReward>, QuellarModules::ViewFramework::IView*) override {
-    class Unseen final : public IRewardWidgetController {
-      void Initialize(engine::Place*, std::vector<IRewardTransactionTarget*>) override {}
-      void HidePackage() override {}
-      void ShowItems() override {}
-      Step RunOpenFlow(QuellarModules::VisualRewards::IRewardStateReader*) override { co_return; }
-      Step RunOpen() override { co_return; }
-      Step RunClaimFlow() override { co_return; }
-    };
-    return std::make_shared<Unseen>();
+  std::shared_ptr<IRewardWidgetController> CreateRewardWidgetController(std::shared_ptr<VisualReward> reward,
+                                                                        IView*) override {
+    return std::make_shared<CoinsOnly>(std::move(reward));
   }
 };
 SERVICE(UnseenRewards)
@@ -183,22 +201,43 @@ class NothingAfterTheLastLevel final : public IOutOfContentController {
 };
 SERVICE(NothingAfterTheLastLevel, IMainLevelProvider)
 
-// --- the home screen: an empty place, to which a level returns --------------------------------------------
+// --- the home screen: the open sea, to which a level returns ----------------------------------------------
 
-class EmptyHome final : public Controllers::IPresentationController, public IFullScreenOwner {
+class QuietHome final : public Controllers::IPresentationController, public IFullScreenOwner {
  public:
+  QuietHome(IViewStack& viewStack, const IFirstTimePlayingProvider& firstTimePlaying)
+      : viewStack_(viewStack), firstTimePlaying_(firstTimePlaying) {}
   void OnPushed() override {}
   Step OnPopped() override { co_return; }
-  Step ScreenLost() override { co_return; }
-  Step ScreenAcquired() override { co_return; }
-};
-class EmptyHomeFactory final : public Controllers::IMainViewControllerFactory {
- public:
-  std::shared_ptr<Controllers::IPresentationController> Create() override {
-    return std::make_shared<EmptyHome>();
+  Step ScreenAcquired() override {
+    if (firstTimePlaying_.IsFirstTimePlaying()) co_return;  // the first level follows at once
+    view_ = AssetModels::Create<QuietHomeView>("MainScreen/QuietHomeView");
+    co_yield viewStack_.PushView(view_.get(), true);
   }
+  Step ScreenLost() override {
+    if (!view_) co_return;
+    co_yield viewStack_.PopView(view_.get(), true);
+    engine::destroy(view_->object());
+  }
+
+ private:
+  IViewStack& viewStack_;
+  const IFirstTimePlayingProvider& firstTimePlaying_;
+  engine::Ref<QuietHomeView> view_;
 };
-SERVICE(EmptyHomeFactory)
+class QuietHomeFactory final : public Controllers::IMainViewControllerFactory {
+ public:
+  QuietHomeFactory(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlaying)
+      : viewStack_(*viewStack), firstTimePlaying_(*firstTimePlaying) {}
+  std::shared_ptr<Controllers::IPresentationController> Create() override {
+    return std::make_shared<QuietHome>(viewStack_, firstTimePlaying_);
+  }
+
+ private:
+  IViewStack& viewStack_;
+  IFirstTimePlayingProvider& firstTimePlaying_;
+};
+SERVICE(QuietHomeFactory, IViewStack, IFirstTimePlayingProvider)
 
 }  // namespace
 }  // namespace Dunmere::StandIns
