@@ -4,13 +4,26 @@
 #include <string>
 #include <vector>
 
+#include "engine/storage/Protection.h"
 #include "engine/types/Fields.h"
+
+namespace QuellarModules::QuellarCloud::Api {
+struct BasicCloudUserDTO;
+struct CloudUserDTO;
+}  // namespace QuellarModules::QuellarCloud::Api
 
 namespace QuellarModules::UserSynchronization {
 
 // A player as the web service knows one: the signed-in one or a friend.
 struct CloudUser {
-  std::string CloudId, ExternalId, AccountType, DisplayName, AuthSecret;
+  CloudUser() = default;
+  explicit CloudUser(const QuellarCloud::Api::CloudUserDTO& user);
+  explicit CloudUser(const QuellarCloud::Api::BasicCloudUserDTO& user);  // has no secret
+  // The display name up to its first blank, at most so many characters of it.
+  std::string GetFirstName(std::size_t maxLength) const;
+
+  std::string CloudId, ExternalId, AccountType, DisplayName;
+  engine::ProtectedText AuthSecret;  // signs the user's requests
   bool PushEnabled = false;
   void fields(Fields& f) {
     f("_id", CloudId), f("externalId", ExternalId), f("accountType", AccountType),

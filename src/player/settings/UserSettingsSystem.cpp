@@ -1,40 +1,71 @@
 #include "player/settings/UserSettingsSystem.h"
 
+#include "cloud/api/RequestFactory.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/device/SystemInfo.h"
 #include "meta/economy/inventory/InventoryState.h"
 #include "meta/economy/lives/LivesConfig.h"
 
 namespace QuellarModules::UserSettings {
+
+BUILDER(UserSettingsSystemBuilder)
+
 namespace {
 
-struct NoFriends final : IFriendsCache {
-  const std::vector<CloudUser>& GetFriendsCloudUser() const override { return users; }
-  const std::vector<FriendsSynchronization::UserSettingsForCloudUser>& GetFriendsSettings() const override {
-    return settings;
+// In the order in which each needs those before it; only the synchroniser is given its collaborators last.
+struct Parts {
+  Parts(IRequestFactory& requests, IFriendsCache& friendsCache, IAccount& account,
+        IApplicationLifeCycleEvents& lifeCycle, const UserSettingsInitializationData& data,
+        IUserSettingsProvider& provider, ISystemInfo& systemInfo, IAnalytics& analytics)
+      : account(account),
+        compatibility(provider, compatabilityStore, systemInfo, lifeCycle),
+        settings(0, friendsCache, synchronizer, data),
+        patch(requests, settings, settings),
+        create(requests, settings, settings),
+        get(requests, settings, lifeCycle),
+        reporter(analytics),
+        selector(settings, account, settings, userStore, provider, application) {
+    synchronizer.Inject(
+        {patch, create, get, settings, blocker, userStore, measuredSelector, settings, compatibility});
+    account.LoggedIn.add([this] { settings.SyncUserSettings(); });
+    // The document of another user must not be patched with this one's changes.
+    account.UserChanged.add([this](const CloudUser* user) {
+      const std::optional<std::string>& attached = userStore.GetAttachedUserId();
+      if (user && !user->CloudId.empty() && attached && *attached != user->CloudId)
+        settings.Set(std::nullopt);
+    });
+    account.LoggedOut.add([this] { compatibility.OnLogout(); });
   }
-  std::vector<CloudUser> users;
-  std::vector<FriendsSynchronization::UserSettingsForCloudUser> settings;
-};
-
-// Until the player's document has a copy in the cloud.
-struct NoCloud final : IUserSettingsCloudSynchronizer {
-  Step Synchronize(EnumeratorResult<bool>) override { co_return; }
+  IAccount& account;
+  CompatabilityStore compatabilityStore;
+  CompatibilityHandler compatibility;
+  SynchronizationBlocker blocker{compatabilityStore};
+  UserStore userStore;
+  UserSettingsCloudSynchronizer synchronizer;
+  Quellar::UserSettingsManager settings;
+  PatchRequestRunner patch;
+  CreateRequestRunner create;
+  GetRequestRunner get;
+  Analytics::AnalyticsReporter reporter;
+  RuntimeTools::EngineApplication application;
+  UserSettingsSelector selector;
+  UserSettingsSelectorAnalyticsDecorator measuredSelector{selector, reporter};
+  UserSettingsSynchronizer source{synchronizer};
+  UserSettingsGetterFactory getters{&settings};
+  UserSettingsStatus status{compatibility};
 };
 
 }  // namespace
 
-BUILDER(UserSettingsSystemBuilder)
-
-UserSettingsSystem UserSettingsSystemBuilder::Build(UserSettingsInitializationData* initializationData) {
-  struct Parts {
-    explicit Parts(const UserSettingsInitializationData& data) : settings(0, friends, cloud, data) {}
-    NoFriends friends;
-    NoCloud cloud;
-    Quellar::UserSettingsManager settings;
-    UserSettingsGetterFactory getters{&settings};
-  };
-  auto parts = std::make_shared<Parts>(*initializationData);
-  return {parts, &parts->settings, &parts->getters};
+UserSettingsSystem UserSettingsSystemBuilder::Build(
+    IRequestFactory* requests, IFriendsCache* friendsCache, IAccount* account,
+    IApplicationLifeCycleEvents* lifeCycle, CloudSynchronization::ICloudSynchronizer* cloudSynchronizer,
+    UserSettingsInitializationData* initializationData, IUserSettingsProvider* provider,
+    ISystemInfo* systemInfo, IAnalytics* analytics) {
+  auto parts = std::make_shared<Parts>(*requests, *friendsCache, *account, *lifeCycle, *initializationData,
+                                       *provider, *systemInfo, *analytics);
+  cloudSynchronizer->RegisterCloudSynchronizable(&parts->source, 0);
+  return {parts, &parts->settings, &parts->synchronizer, &parts->getters, &parts->status};
 }
 
 }  // namespace QuellarModules::UserSettings

@@ -1,18 +1,25 @@
 #pragma once
 
 #include "foundation/configuration/Configuration.h"
-#include "player/settings/UserSettingsManager.h"
+#include "player/settings/CloudSettings.h"
 
 namespace QuellarModules::UserSettings {
 
 struct UserSettingsSystem {
   std::shared_ptr<void> parts;  // owns the rest
   IUserSettings* userSettings;
+  IUserSettingsCloudSynchronizer* userSettingsCloudSynchronizer;
   IUserSettingsGetterFactory* userSettingsGetterFactory;
+  IUserSettingsStatus* userSettingsStatus;
 };
 
 struct UserSettingsSystemBuilder {
-  static UserSettingsSystem Build(UserSettingsInitializationData* initializationData);
+  static UserSettingsSystem Build(IRequestFactory* requests, IFriendsCache* friendsCache, IAccount* account,
+                                  IApplicationLifeCycleEvents* lifeCycle,
+                                  CloudSynchronization::ICloudSynchronizer* cloudSynchronizer,
+                                  UserSettingsInitializationData* initializationData,
+                                  IUserSettingsProvider* provider, ISystemInfo* systemInfo,
+                                  IAnalytics* analytics);
 };
 
 }  // namespace QuellarModules::UserSettings

@@ -11,6 +11,7 @@ TYPE(BasicDialogView, method("FirstButtonPressRegistered", &BasicDialogView::Fir
      method("SecondButtonPressRegistered", &BasicDialogView::SecondButtonPressRegistered))
 TYPE(SpinnerView)
 BUILDER(SharedViewControllersSystemBuilder)
+BUILDER(SpinnerViewControllerSystem)
 
 void BasicDialogView::Setup(const std::string& header, const std::string& message,
                             const std::string& firstButtonOption, const std::string& secondButtonOption) {

@@ -137,3 +137,16 @@ class SpinnerViewControllerWrapper final : public ISpinnerViewController {
 };
 
 }  // namespace Tessaly::SharedViewControllers
+
+namespace Dunmere::SharedViewControllers {
+
+// The account module asks for the spinner by an interface of its own.
+struct SpinnerViewControllerSystem {
+  std::unique_ptr<Tessaly::SharedViewControllers::ISpinnerViewController> spinnerViewController;
+  static SpinnerViewControllerSystem Build(ISharedViewControllersFactory* factory) {
+    return {std::make_unique<Tessaly::SharedViewControllers::SpinnerViewControllerWrapper>(
+        factory->CreateSpinnerViewController())};
+  }
+};
+
+}  // namespace Dunmere::SharedViewControllers

@@ -1,0 +1,169 @@
+#pragma once
+
+#include <memory>
+
+#include "cloud/sync/FriendsSynchronization.h"
+#include "cloud/sync/UserSynchronization.h"
+#include "player/account/Account.h"
+#include "player/settings/DeviceSynchronization.h"
+
+// What changes the player's account: one object for each time, which leads the modules through it.
+namespace QuellarModules::AccountModule {
+
+using DeviceSynchronization::IDeviceRegistrator;
+using ExternalAccountsSynchronization::IExternalAccountRepository;
+using FriendsSynchronization::IFriendsDataDownloader;
+using ProfileSynchronization::ILogoutNotification;
+using ProfileSynchronization::IProfileAccess;
+using UserSynchronization::IUserCache;
+using UserSynchronization::IUserDeletion;
+using UserSynchronization::IUserEvents;
+using UserSynchronization::IUserRegistrator;
+using UserSynchronization::IUserState;
+
+// Coming back from an outside sign-in is no return to the game.
+class ISessionHandler {
+ public:
+  virtual ~ISessionHandler() = default;
+  virtual void PushIgnoreAppResume() = 0;
+  virtual void PopIgnoreAppResume() = 0;
+};
+class AndroidSessionHandler final : public ISessionHandler {
+ public:
+  void PushIgnoreAppResume() override;
+  void PopIgnoreAppResume() override;
+};
+class NullSessionHandler final : public ISessionHandler {
+ public:
+  void PushIgnoreAppResume() override {}
+  void PopIgnoreAppResume() override {}
+};
+
+namespace Analytics {
+
+struct DeleteAccountFailedAnalyticEvent {
+  QuellarAnalytics::RequiredParam<std::string> FailReason, AccountType;
+  void fields(Fields& f) { f("FailReason", FailReason), f("AccountType", AccountType); }
+};
+struct DeleteAccountSucceedAnalyticEvent {
+  QuellarAnalytics::RequiredParam<std::string> AccountType;
+  void fields(Fields& f) { f("AccountType", AccountType); }
+};
+class IAnalyticsReporter {
+ public:
+  virtual ~IAnalyticsReporter() = default;
+  virtual void ReportDeleteAccountFail(const std::string& failReason, const std::string& accountType) = 0;
+  virtual void ReportDeleteAccountSucceed(const std::string& accountType) = 0;
+};
+class AccountsAnalyticsReporter final : public IAnalyticsReporter {
+ public:
+  explicit AccountsAnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  void ReportDeleteAccountFail(const std::string& failReason, const std::string& accountType) override {
+    analytics.LogEvent(DeleteAccountFailedAnalyticEvent{failReason, accountType});
+  }
+  void ReportDeleteAccountSucceed(const std::string& accountType) override {
+    analytics.LogEvent(DeleteAccountSucceedAnalyticEvent{accountType});
+  }
+
+ private:
+  IAnalytics& analytics;
+};
+
+}  // namespace Analytics
+
+namespace Commands {
+
+class ILoginCommand {
+ public:
+  virtual ~ILoginCommand() = default;
+  virtual Step Run(std::string accountType, EnumeratorResult<bool> result) = 0;
+};
+class ILogoutCommand {
+ public:
+  virtual ~ILogoutCommand() = default;
+  virtual Step Run(EnumeratorResult<bool> result) = 0;
+};
+class ISwitchCommand {
+ public:
+  virtual ~ISwitchCommand() = default;
+  virtual Step Run(std::string externalAccountType, EnumeratorResult<bool> result) = 0;
+};
+class IDeleteUserCommand {
+ public:
+  virtual ~IDeleteUserCommand() = default;
+  virtual Step Run(EnumeratorResult<DeleteUserResponse> result) = 0;
+};
+
+class ICommandFactory {
+ public:
+  virtual ~ICommandFactory() = default;
+  virtual std::shared_ptr<ILoginCommand> CreateLoginCommand() = 0;
+  virtual std::shared_ptr<ILogoutCommand> CreateLogoutCommand(std::optional<LogoutOptions> logoutOptions) = 0;
+  virtual std::shared_ptr<IDeleteUserCommand> CreateDeleteAccountCommand() = 0;
+  virtual std::shared_ptr<ISwitchCommand> CreateSwitchCommand() = 0;
+};
+// Whom the commands lead.
+struct Collaborators {
+  IDeviceRegistrator& deviceRegistrator;
+  IUserRegistrator& userRegistrator;
+  IProfileAccess& profileAccess;
+  IFriendsDataDownloader& friendsDataDownloader;
+  IUserState& userState;
+  IExternalAccountRepository& externalAccountRepository;
+  IUserDeletion& userDeletion;
+  const IUserCache& userCache;
+  Analytics::IAnalyticsReporter& analyticsReporter;
+  ISessionHandler& sessionHandler;
+};
+class CommandFactory final : public ICommandFactory {
+ public:
+  explicit CommandFactory(Collaborators collaborators) : with(collaborators) {}
+  std::shared_ptr<ILoginCommand> CreateLoginCommand() override;
+  std::shared_ptr<ILogoutCommand> CreateLogoutCommand(std::optional<LogoutOptions> logoutOptions) override;
+  std::shared_ptr<IDeleteUserCommand> CreateDeleteAccountCommand() override;
+  std::shared_ptr<ISwitchCommand> CreateSwitchCommand() override;
+
+ private:
+  Collaborators with;
+};
+
+}  // namespace Commands
+
+// Clears the user when the outside service has signed him out by itself.
+class NativeLogoutMonitor final {
+ public:
+  NativeLogoutMonitor(IExternalAccountRepository& accounts, IUserState& userState, IProfileAccess& profiles,
+                      ILogoutNotification& notification, IAccount& account)
+      : accounts(accounts),
+        userState(userState),
+        profiles(profiles),
+        notification(notification),
+        account(account) {}
+  void Register();
+
+ private:
+  Step LoggedOut(std::string accountType);
+  IExternalAccountRepository& accounts;
+  IUserState& userState;
+  IProfileAccess& profiles;
+  ILogoutNotification& notification;
+  IAccount& account;
+  std::shared_ptr<Fiber> fiber = Fiber::Create();
+};
+
+// Signs out a user whom the game web service takes for expired.
+class UserExpirationMonitor final {
+ public:
+  UserExpirationMonitor(IUserEvents& userEvents, ILogoutNotification& notification, IAccount& account)
+      : userEvents(userEvents), notification(notification), account(account) {}
+  void Register();
+
+ private:
+  Step Expired(std::optional<std::string> accountType);
+  IUserEvents& userEvents;
+  ILogoutNotification& notification;
+  IAccount& account;
+  std::shared_ptr<Fiber> fiber = Fiber::Create();
+};
+
+}  // namespace QuellarModules::AccountModule

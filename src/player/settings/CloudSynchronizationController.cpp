@@ -1,0 +1,51 @@
+#include "player/settings/CloudSynchronizationController.h"
+
+#include "foundation/composition/Producer.h"
+
+namespace Dunmere {
+
+using QuellarModules::CloudSynchronization::ICloudSynchronizableDataDistributor;
+using QuellarModules::CloudSynchronization::ICloudSynchronizer;
+using QuellarModules::DeviceSynchronization::IDeviceRegistrator;
+using QuellarModules::Foundation::IApplicationLifeCycleEvents;
+using QuellarModules::TaskSystem::ITaskEvents;
+
+SERVICE(CloudSynchronizationController, ICloudSynchronizer, IApplicationLifeCycleEvents,
+        ICloudSynchronizableDataDistributor, IDeviceRegistrator, ITaskEvents, ILevelSessionEvents,
+        IBackgroundTaskRunner)
+
+namespace {
+
+// Until there are tasks on the map, and a runner for work beside the game.
+struct NoTasks final : ITaskEvents {};
+struct NoBackgroundTasks final : IBackgroundTaskRunner {
+  void AddTask(const std::string&, Step) override {}
+};
+SERVICE(NoTasks)
+SERVICE(NoBackgroundTasks)
+
+}  // namespace
+
+CloudSynchronizationController::CloudSynchronizationController(
+    ICloudSynchronizer*, IApplicationLifeCycleEvents* lifeCycle, ICloudSynchronizableDataDistributor*,
+    IDeviceRegistrator* deviceRegistrator, ITaskEvents* taskEvents, ILevelSessionEvents* levelSessionEvents,
+    IBackgroundTaskRunner* backgroundTasks)
+    : deviceRegistrator(*deviceRegistrator) {
+  taskEvents->TaskCompleted.add([this](const auto&, auto&, const auto&) { StartSynchronization(false); });
+  levelSessionEvents->SessionEnded.add([this](const auto&) { StartSynchronization(true); });
+  lifeCycle->BootCompleted.add([this, lifeCycle] {
+    lifeCycle->ApplicationWillEnterForeground.add([this] { StartSynchronization(true); });
+    StartSynchronization(false);
+  });
+  backgroundTasks->AddTask("CloudSynchronization", Synchronize(true));
+}
+
+void CloudSynchronizationController::StartSynchronization(bool isNewSession) {
+  fibers_.Run(Synchronize(isNewSession));
+}
+
+Step CloudSynchronizationController::Synchronize(bool) {
+  if (!std::exchange(hasSynchronizedThisBoot, true)) co_yield deviceRegistrator.CreateOrUpdateDevice();
+}
+
+}  // namespace Dunmere

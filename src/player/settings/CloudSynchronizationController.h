@@ -1,0 +1,31 @@
+#pragma once
+
+#include "cloud/sync/CloudSynchronizer.h"
+#include "content/loading/BackgroundTasks.h"
+#include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "meta/world/tasks/TaskEvents.h"
+#include "play/sessions/LevelAbstractions.h"
+#include "player/settings/DeviceSynchronization.h"
+
+namespace Dunmere {
+
+// Registers the device, once a run, at the first of the moments that suit.
+class CloudSynchronizationController final {
+ public:
+  CloudSynchronizationController(
+      QuellarModules::CloudSynchronization::ICloudSynchronizer* cloudSynchronizer,
+      QuellarModules::Foundation::IApplicationLifeCycleEvents* lifeCycle,
+      QuellarModules::CloudSynchronization::ICloudSynchronizableDataDistributor* dataDistributor,
+      QuellarModules::DeviceSynchronization::IDeviceRegistrator* deviceRegistrator,
+      QuellarModules::TaskSystem::ITaskEvents* taskEvents, ILevelSessionEvents* levelSessionEvents,
+      IBackgroundTaskRunner* backgroundTasks);
+  Step Synchronize(bool isNewSession);
+  void StartSynchronization(bool isNewSession);
+
+ private:
+  QuellarModules::DeviceSynchronization::IDeviceRegistrator& deviceRegistrator;
+  FiberRunner fibers_;
+  bool hasSynchronizedThisBoot = false;
+};
+
+}  // namespace Dunmere

@@ -1,0 +1,187 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/canvas/Text.h"
+#include "engine/resources/Resources.h"
+#include "engine/storage/Storage.h"
+#include "foundation/boot/Boot.h"
+#include "foundation/composition/Container.h"
+#include "meta/economy/inventory/InventoryState.h"
+#include "play/mainlevels/MainProgressionModel.h"
+#include "player/account/Account.h"
+#include "player/settings/UserSettingsManager.h"
+#include "service/LocalService.h"
+#include "support/Folder.h"
+#include "support/Game.h"
+
+using namespace QuellarModules;
+using ExternalAccountsSynchronization::ExternalUser;
+
+namespace {
+
+// An outside service that knows one player.
+struct SignIn final : ExternalAccountsSynchronization::IExternalAccount {
+  using Options = ExternalAccountsSynchronization::LogoutOptions;
+  std::string AccountType() const override { return "google"; }
+  bool IsAccountSupportedOnPlatform() const override { return true; }
+  bool HasValidUser() const override { return user != nullptr; }
+  bool IsInitialized() const override { return true; }
+  bool IsSessionValid() const override { return user != nullptr; }
+  std::shared_ptr<const ExternalUser> GetUser() const override { return user; }
+  std::vector<ExternalUser> GetFriendsUsers() const override { return {}; }
+  Step DoLogin(EnumeratorResult<bool> result) override {
+    user = std::make_shared<ExternalUser>(
+        ExternalUser{who + " Tar", who, "Tar", "id-" + who, "", "token-" + who, "google"});
+    result.set(true);
+    co_return;
+  }
+  Step DoLogout(Options, EnumeratorResult<bool> result) override {
+    user.reset();
+    result.set(true);
+    co_return;
+  }
+  Step DoSilentLogout(Options options, EnumeratorResult<bool> result) override {
+    return DoLogout(options, result);
+  }
+  std::string who;
+  std::shared_ptr<const ExternalUser> user;
+};
+
+struct Phone {
+  Phone(const Folder& storage, const std::string& player)
+      : game({.scene = "Boot", .storage = storage.path()}) {
+    outside.who = player;
+    game.step(5);
+    container().Resolve<ExternalAccountsSynchronization::IExternalAccountRegistry>()->RegisterExternalAccount(
+        &outside);
+    settings = container().Resolve<IUserSettings>();
+    account = container().Resolve<IAccount>();
+  }
+  ~Phone() {
+    settings->SaveLocalSettings();
+    engine::storage::saveToDisk();
+  }
+  static DIContainer& container() { return *Dunmere::BootStrapping::Boot::Container(); }
+  std::int32_t& progress() {
+    return settings->GetSettings<GameCore::MainProgression::MainProgressionModel::PersistableState>()
+        ->Progress;
+  }
+  Inventory::PersistableState& items() { return *settings->GetSettings<Inventory::PersistableState>(); }
+  void run(Step step) {
+    bool done = false;
+    fibers.Run([](Step step, bool* done) -> Step {
+      co_yield std::move(step);
+      *done = true;
+    }(std::move(step), &done));
+    EXPECT_TRUE(game.runUntil([&] { return done; }));
+  }
+  void signIn() {
+    EnumeratorResult<bool> signedIn;
+    run(account->DoLogin("google", signedIn));
+    EXPECT_TRUE(signedIn.value());
+    synchronize();
+  }
+  void synchronize() { run(settings->SyncUserSettingsAndWaitForFinish()); }
+
+  SignIn outside;
+  Game game;
+  FiberRunner fibers;
+  IUserSettings* settings;
+  IAccount* account;
+};
+
+TEST(Account, APlayersProgressFollowsToAnotherPhone) {
+  Folder cloud, oldPhone, newPhone;
+  service::LocalService service(cloud.path());
+  {
+    Phone phone(oldPhone, "Anna");
+    phone.progress() = 12, phone.items().Set("Coin", 700);
+    phone.signIn();
+    EXPECT_EQ(phone.account->GetFirstName(), "Anna");
+  }
+  {
+    Phone phone(newPhone, "Anna");
+    phone.signIn();
+    EXPECT_EQ(phone.progress(), 12);
+    phone.progress() = 14, phone.items().Add("Coin", 100);
+    phone.synchronize();
+  }
+  {
+    Phone phone(oldPhone, "Anna");
+    EXPECT_EQ(phone.account->GetDisplayName(), "Anna Tar");  // still signed in
+    phone.progress() = 13, phone.items().Add("Coin", 50);
+    phone.synchronize();
+    EXPECT_EQ(phone.progress(), 14);  // no level and no coin is lost
+    EXPECT_EQ(phone.items().Get("Coin"), service.data()["settings"]
+                                             .asTable()
+                                             ->begin()
+                                             ->second["privateSettings"]["in"]["it"]["Coin"]
+                                             .number());
+  }
+}
+
+TEST(Account, SecretsAreNeitherLoggedNorStoredInTheClear) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  std::string log;
+  {
+    Phone phone(storage, "Anna");
+    phone.signIn();
+    for (const auto& line : phone.game.log) log += line.text + "\n";
+  }
+  const std::string secret = service.data()["users"].asTable()->begin()->second["authSecret"].text();
+  ASSERT_FALSE(secret.empty());
+  for (const std::string& hidden : {secret, std::string("token-Anna")}) {
+    EXPECT_EQ(log.find(hidden), log.npos) << hidden;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(storage.path()))
+      if (file.is_regular_file())
+        EXPECT_EQ(engine::resources::readFile(file.path().string()).find(hidden), std::string::npos)
+            << file.path();
+  }
+}
+
+std::string firstLine(const Phone& phone, const std::string& path) {
+  const std::string text = phone.game.object(path)->get<engine::Text>()->text();
+  return text.substr(0, text.find('\n'));
+}
+
+TEST(Account, AnotherPlayerChoosesWhoseGameGoesOn) {
+  Folder cloud, storage, other;
+  service::LocalService service(cloud.path());
+  {
+    Phone phone(other, "Ben");
+    phone.progress() = 57;
+    phone.signIn();
+  }
+  for (bool takes : {false, true}) {
+    Phone phone(storage, takes ? "Ben" : "Anna");
+    if (!takes) {
+      phone.progress() = 12;
+      phone.signIn();
+      EnumeratorResult<bool> out;
+      phone.run(phone.account->DoLogout(out, {}));
+      phone.outside.who = "Ben";
+    }
+    EnumeratorResult<bool> signedIn;
+    phone.fibers.Run(phone.account->DoLogin("google", signedIn));
+    ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("UserSettingsSecondaryLoginView"); }));
+    phone.game.step(40);
+    phone.game.tap("UserSettingsSecondaryLoginView/Panel/Compare");
+    ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("UserSettingsDiffView"); }));
+    phone.game.step(40);
+    const std::string view = "UserSettingsDiffView/Panel/";
+    EXPECT_EQ(firstLine(phone, view + "Local/List"), "• Level: 12");
+    EXPECT_EQ(firstLine(phone, view + "Remote/List"), "• Level: 57");
+    phone.game.tap(view + (takes ? "Take" : "Keep"));
+    if (takes) {
+      ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("ApplicationQuitView"); }));
+    } else {
+      ASSERT_TRUE(phone.game.runUntil([&] { return !phone.account->HasValidCloudUser(); }));
+    }
+    EXPECT_EQ(phone.progress(), takes ? 57 : 12);
+  }
+}
+
+}  // namespace
