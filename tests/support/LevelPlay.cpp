@@ -160,6 +160,9 @@ namespace {
 std::string nameOf(int number) {
   return fmt::format("Level{:03}", number);
 }
+// Made before any test uses an environment of its own: the game keeps the one it was made in.
+[[maybe_unused]] const engine::App& game = engine::App::current();
+
 BoardEngine::LevelDatabaseFromBundle& levels() {
   // A running game has its own, and still holds what it loaded from there.
   if (!engine::App::current().started()) engine::resources::open("assets");
