@@ -47,7 +47,7 @@ class OneLevel final : public ILevelDatabase, public LevelDatabaseSystemBuilder:
 };
 
 struct Played {
-  bool board = false;
+  bool board = false, told = false;
   std::vector<std::string> errors;
 };
 
@@ -62,6 +62,7 @@ Played play(const char* json, unsigned seed = 1) {
   for (int i = 0; i < 12; ++i) {
     game.step(15);
     for (engine::Object* root : engine::Scene::current().roots()) {
+      played.told |= root->name() == "OutOfContentView";
       auto* visual = root->getBelow<DunmereGameBoard::VisualBoard>();
       if (!visual || !visual->Board()) continue;
       played.board = true;
@@ -112,7 +113,7 @@ TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
       return line.find("assets/Damaged.level.json") != line.npos && line.find(c.told) != line.npos;
     })) << (played.errors.empty() ? "no error line" : played.errors[0]);
   }
-  EXPECT_FALSE(play(nullptr).board);
+  EXPECT_TRUE(play(nullptr).told) << "the player is told that there is no level";
 }
 
 void damage(int levels, int each) {

@@ -238,7 +238,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
       frames -= pause + 5;
       if (--next < -120 && board()) {
         next = 0;
-        if (pick(3))
+        if (pick(8) == 0)  // rarely: the levels shall last an hour
           board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
         else
           board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());

@@ -15,6 +15,7 @@
 #include "play/mainlevels/MainProgression.h"
 #include "play/stages/LevelAttempts.h"
 #include "support/Folder.h"
+#include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/localization/LocalizationRuntime.h"
@@ -260,6 +261,23 @@ TEST(MainLevels, GoOnWhereThePlayerStopped) {
   ASSERT_TRUE(levelscreen::enter(game));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
   EXPECT_NE(moves, 12) << "the second level";
+}
+
+TEST(MainLevels, EndWithAViewThatStays) {
+  engine::App::Options options;
+  play::document(1);  // opens the levels
+  BoardEngine::RuntimeLevelDatabaseLocator levels{BoardEngine::LevelBundleLoader(nullptr)};
+  options.scene = "PlayTest", options.level = levels.GetLevelDatabase().NumAvailable();
+  Game game(options);
+  ASSERT_TRUE(levelscreen::enter(game));
+  for (int stages = 0; stages < 3 && !game.object("OutOfContentView"); ++stages) {
+    if (auto* stage = board()) stage->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+    game.runUntil([&] { return game.object("OutOfContentView") != nullptr; });
+  }
+  game.step(300);
+  EXPECT_EQ(std::ranges::count(engine::Scene::current().roots(), "OutOfContentView", &engine::Object::name),
+            1);
+  EXPECT_FALSE(levelscreen::visuals());
 }
 
 // Somebody new is in the first level without a touch.

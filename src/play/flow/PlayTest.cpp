@@ -6,6 +6,7 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/economy/inventory/ClientInventory.h"
 #include "play/mainlevels/MainLevels.h"
+#include "play/mainlevels/MainLevelsCheats.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/OutOfContent.h"
 #include "play/stages/LevelAttempts.h"
@@ -51,6 +52,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container_.Resolve<Larkspire::ClientInventory::ClientInventorySystem>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
+    container_.Resolve<Dunmere::MainLevelCheats::MainLevelsCheatsSystem>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<IHapticFeedbackDecorator>();
     lifeCycle->BootWasCompleted();

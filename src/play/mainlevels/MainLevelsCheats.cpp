@@ -1,21 +1,11 @@
+#include "play/mainlevels/MainLevelsCheats.h"
+
 #include "engine/core/Errors.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/console/Console.h"
-#include "meta/economy/chests/Chests.h"
-#include "play/mainlevels/MainProgression.h"
 
 namespace Dunmere::MainLevelCheats {
 
-// Gives developers the run of the levels.
-class MainLevelsCheatsSystem final {
- public:
-  MainLevelsCheatsSystem(IMainProgressionModelWriter* progression, IChestsModel* chestsModel) {
-    mainProgression = progression, chests = chestsModel;
-  }
-  ~MainLevelsCheatsSystem() { mainProgression = nullptr, chests = nullptr; }
-  static inline IMainProgressionModelWriter* mainProgression = nullptr;
-  static inline IChestsModel* chests = nullptr;
-};
 SERVICE(MainLevelsCheatsSystem, IMainProgressionModelWriter, IChestsModel)
 
 namespace {

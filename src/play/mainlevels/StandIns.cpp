@@ -190,27 +190,21 @@ class NoContinue final : public Continue::IContinueFlowFactory {
 };
 SERVICE(NoContinue)
 
-class NothingAfterTheLastLevel final : public IOutOfContentController {
- public:
-  explicit NothingAfterTheLastLevel(IMainLevelProvider* levels) : levels_(*levels) {}
-  bool IsOutOfContent() override { return !levels_.TryGetCurrentLevel(); }
-  Step ShowView() override { co_return; }
-
- private:
-  IMainLevelProvider& levels_;
-};
-SERVICE(NothingAfterTheLastLevel, IMainLevelProvider)
-
 // --- the home screen: the open sea, to which a level returns ----------------------------------------------
 
 class QuietHome final : public Controllers::IPresentationController, public IFullScreenOwner {
  public:
-  QuietHome(IViewStack& viewStack, const IFirstTimePlayingProvider& firstTimePlaying)
-      : viewStack_(viewStack), firstTimePlaying_(firstTimePlaying) {}
+  QuietHome(IViewStack& viewStack, const IFirstTimePlayingProvider& firstTimePlaying,
+            IOutOfContentController& outOfContent)
+      : viewStack_(viewStack), firstTimePlaying_(firstTimePlaying), outOfContent_(outOfContent) {}
   void OnPushed() override {}
   Step OnPopped() override { co_return; }
   Step ScreenAcquired() override {
     if (firstTimePlaying_.IsFirstTimePlaying()) co_return;  // the first level follows at once
+    if (outOfContent_.IsOutOfContent()) {
+      co_yield outOfContent_.ShowView();
+      co_return;
+    }
     view_ = AssetModels::Create<QuietHomeView>("MainScreen/QuietHomeView");
     co_yield viewStack_.PushView(view_.get(), true);
   }
@@ -223,21 +217,24 @@ class QuietHome final : public Controllers::IPresentationController, public IFul
  private:
   IViewStack& viewStack_;
   const IFirstTimePlayingProvider& firstTimePlaying_;
+  IOutOfContentController& outOfContent_;
   engine::Ref<QuietHomeView> view_;
 };
 class QuietHomeFactory final : public Controllers::IMainViewControllerFactory {
  public:
-  QuietHomeFactory(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlaying)
-      : viewStack_(*viewStack), firstTimePlaying_(*firstTimePlaying) {}
+  QuietHomeFactory(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlaying,
+                   IOutOfContentController* outOfContent)
+      : viewStack_(*viewStack), firstTimePlaying_(*firstTimePlaying), outOfContent_(*outOfContent) {}
   std::shared_ptr<Controllers::IPresentationController> Create() override {
-    return std::make_shared<QuietHome>(viewStack_, firstTimePlaying_);
+    return std::make_shared<QuietHome>(viewStack_, firstTimePlaying_, outOfContent_);
   }
 
  private:
   IViewStack& viewStack_;
   IFirstTimePlayingProvider& firstTimePlaying_;
+  IOutOfContentController& outOfContent_;
 };
-SERVICE(QuietHomeFactory, IViewStack, IFirstTimePlayingProvider)
+SERVICE(QuietHomeFactory, IViewStack, IFirstTimePlayingProvider, IOutOfContentController)
 
 }  // namespace
 }  // namespace Dunmere::StandIns
