@@ -251,6 +251,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
   const double before = play(15), after = play(45);
   std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);
   EXPECT_LT(after, before + 1);
+  EXPECT_TRUE(game.runUntil([] { return board() != nullptr; })) << "no level is played any more";
 }
 
 }  // namespace
