@@ -139,12 +139,16 @@ void resolve(std::span<const std::string_view> modules) {
 // The first service that the start of the game would look for in vain. Each is built here unless a module has
 // asked for it before.
 std::string missingForTheStart() {
+  auto need = []<class... T>(std::type_identity<T>...) {
+    (container->Resolve<T>(), ...);
+    (container->InstanceLocator().Get<T>(), ...);  // one that failed before is not told again
+  };
   try {
-    container->Resolve<IPlayerConsentsPresenter>();
-    container->Resolve<Controllers::IPresentationControllerStack>();
-    container->Resolve<IFirstTimePlayingProvider>();
-    container->Resolve<Controllers::IMainViewControllerFactory>();
-    container->Resolve<IMainLevelFlowFactory>();
+    need(std::type_identity<IPlayerConsentsPresenter>(),
+         std::type_identity<Controllers::IPresentationControllerStack>(),
+         std::type_identity<IFirstTimePlayingProvider>(),
+         std::type_identity<Controllers::IMainViewControllerFactory>(),
+         std::type_identity<IMainLevelFlowFactory>());
   } catch (const engine::Error& e) {
     return e.what();
   }
