@@ -1,17 +1,10 @@
 #pragma once
 
+#include "board/view/stage/IBoardRootAlignerListener.h"
 #include "play/stages/VisualLevelAttempt.h"
 
 // Where the board stands in the level's view, and how large.
 namespace DunmereGameBoard {
-
-class IBoardRootAlignerListener {
- public:
-  virtual void OnBoardRealigned() = 0;
-
- protected:
-  ~IBoardRootAlignerListener() = default;
-};
 
 // Fits the board into its rectangle.
 class BoardRootAligner final : public Component, public IVisualLevelAttemptListener {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/blockers/LevelRegions.h"
 #include "board/rules/ScrollingBoard.h"
 #include "board/view/core/VisualBoard.h"
 #include "board/view/core/VisualBoardPool.h"
@@ -47,9 +48,12 @@ void VisualLevelAttempt::AlignToRect(RectPlace* anchor) {
   board->object()->setLayer(anchor->object()->layer(), true);
 }
 
-// Of a board that scrolls only the window counts.
+// Of a level of several rooms the largest counts, of a board that scrolls only the window.
 Vec2 VisualLevelAttempt::GetLevelVisualSize() const {
   const GameBoard& board = levelStage_->GameBoard();
+  auto* regions = board.GetSystem<LevelRegionSystem>();
+  // Measured between the middles of its outer cells.
+  if (regions && regions->NumRegions() > 0) return regions->GetLargestRegionBounds() + Vec2{1, 1};
   auto* scrolling = board.GetSystem<ScrollingBoardSystem>();
   return scrolling && scrolling->OriginalBoardSize().x > 0 ? scrolling->OriginalBoardSize().ToVector2()
                                                            : Vec2(board.Cells.GetCellBounds());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/blockers/HitFilters.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -32,6 +33,8 @@ Step BoardColorableParticles::AnimationLogic(EffectParameters parameters) {
     if (auto* value = std::any_cast<MatchColors>(&parameters[0])) wanted = *value;
     if (auto* state = std::any_cast<ColorableState*>(&parameters[0]); state && *state)
       wanted = (*state)->colors;
+    if (auto* state = std::any_cast<HitByColourState*>(&parameters[0]); state && *state)
+      wanted = (*state)->Colors;
   }
   if (wanted) {
     auto found = std::find_if(colors.begin(), colors.end(),

@@ -46,6 +46,11 @@ class VisualCollectGoalsSystem final : public VisualSystem {
   VisualGoalPiece* CreateGoalPiece(std::string_view pieceId) {
     return pool_ ? pool_->AcquireGoalPiece(pieceId) : nullptr;
   }
+  // For whoever shows a goal of its own; none when such pieces don't fly.
+  VisualAnimatingGoalPiece* AcquireAnimatingGoalPiece(std::string_view pieceId) {
+    return pool_ ? pool_->AcquireAnimatingGoalPiece(pieceId) : nullptr;
+  }
+  void ReleaseGoalPiece(VisualGoalPiece* piece) { pool_->ReleaseGoalPiece(piece); }
   bool HasAnimatingGoalPiece(const Piece* piece) const {
     return piece && pool_ && pool_->HasAnimatingGoalPiece(piece->Definition().id);
   }

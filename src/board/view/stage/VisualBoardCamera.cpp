@@ -44,13 +44,23 @@ Vec3 VisualBoardCamera::GetRequiredOffsetToCentre(Vec2 point) const {
   // Cells live below the board's root, which is scaled and shifted into place.
   Vec3 world = (visualBoard_ ? visualBoard_->BoardRoot() : place())->pointToWorld(point),
        at = camera->place()->worldPosition();
+  // The room between the panels above and below the board is not quite in the middle of the view.
+  if (Place* room = place()->parent(); room && room->isRect())
+    at = room->pointToWorld(static_cast<const engine::RectPlace*>(room)->rect().center());
   return {at.x - world.x, at.y - world.y, 0};
 }
 
+// Aims anew in every frame: the window may change its size meanwhile.
 Step VisualBoardCamera::PanViewToPoint(Vec2 point, float duration) {
-  Vec3 from = place()->worldPosition();
-  co_yield FiberAnimation::MoveTransform(place(), from, from + GetRequiredOffsetToCentre(point),
-                                         Curve::easeInOut(), duration);
+  Ref<VisualBoardCamera> self = this;
+  auto done = std::make_shared<float>(0.0f);
+  co_yield FiberAnimation::Animate(duration, Curve::easeInOut(), [self, point, done](float share) {
+    if (!self || *done >= 1) return;
+    const Vec3 way = self->GetRequiredOffsetToCentre(point);
+    Place* moved = self->place();
+    moved->setWorldPosition(moved->worldPosition() + way * ((share - *done) / (1 - *done)));
+    *done = share;
+  });
 }
 
 }  // namespace DunmereGameBoard

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "board/blockers/LevelRegions.h"
 #include "board/rules/ScrollingBoard.h"
 #include "board/view/core/VisualBoard.h"
 #include "board/view/core/VisualPiece.h"
@@ -18,15 +19,44 @@ TYPE(VisualBoardRevealSystem)
 void VisualBoardRevealSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
   gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
   settings_ = object()->get<VisualBoardRevealSettings>();
+  regionSystem_ = gameBoard.GetSystem<LevelRegionSystem>();
   hasRevealed_ = false;
   CentreOnWindow();
 }
 
-// A board that scrolls is larger than its window.
+// A board that scrolls is larger than its window, and so is a level of several rooms.
 void VisualBoardRevealSystem::CentreOnWindow() {
   auto* camera = object()->get<VisualBoardCamera>();
   auto* scrolling = gameBoard_->GetSystem<ScrollingBoardSystem>();
   if (camera && scrolling) camera->CentreViewOnPoint(scrolling->ScrollAreaCentre().xy());
+  if (camera && HasRegions()) camera->CentreViewOnPoint(regionSystem_->LastRegion()->GetRegionCentre());
+}
+
+bool VisualBoardRevealSystem::HasRegions() const {
+  return regionSystem_ && regionSystem_->NumRegions() > 0;
+}
+
+Step VisualBoardRevealSystem::PanToActiveRegion() {
+  co_yield Fiber::Wait(DelayBeforeRegionsPan);
+  if (auto* camera = object()->get<VisualBoardCamera>())
+    co_yield camera->PanViewToPoint(regionSystem_->ActiveRegion()->GetRegionCentre(),
+                                    static_cast<float>(regionSystem_->NumRegions()) * 0.8f);
+}
+
+Step VisualBoardRevealSystem::RevelRegionsOnly(float) {
+  if (HasRegions()) {
+    OnRevealStart();
+    if (auto* camera = object()->get<VisualBoardCamera>())
+      camera->CentreViewOnPoint(regionSystem_->LastRegion()->GetRegionCentre());
+    co_yield Fiber::Wait(0.3f);
+    co_yield PanToActiveRegion();
+    OnRevealComplete();
+  }
+  hasRevealed_ = true;
+}
+
+void VisualBoardRevealSystem::InstantReveal(VisualPiece* piece) {
+  piece->place()->setScale(1);
 }
 
 void VisualBoardRevealSystem::HidePieces() {
@@ -51,15 +81,17 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenter
   for (auto* hook : hooks) hook->PreReveal();
   OnRevealStart();
   if (!ignoreCenterOnPoint) CentreOnWindow();
-  if (speedModifier > 0) {
+  if (speedModifier > 0 && !HasRegions()) {
     std::vector<Step> steps;
     for (auto* hook : hooks) steps.push_back(hook->AnimateReveal(speedModifier));
     if (!steps.empty()) co_yield FiberHelper::RunParallel(std::move(steps));
     PiecesAppear();
     co_yield RevealPieces();
   } else {
+    if (HasRegions()) PiecesAppear();
     for (const PieceToReveal& p : std::exchange(piecesToReveal_, {}))
       animationRunner_.Run(RevealPieceAnimation(p.piece));
+    if (HasRegions() && regionSystem_->NumRegions() > 1) co_yield PanToActiveRegion();
   }
   if (!self) co_return;
   OnRevealComplete();

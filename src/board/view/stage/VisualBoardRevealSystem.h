@@ -41,12 +41,18 @@ class IVisualPieceDontReveal {
   virtual ~IVisualPieceDontReveal() = default;
 };
 
-// Lets the pieces pop up in a wave before play begins.
+class LevelRegionSystem;
+
+// Lets the pieces pop up in a wave before play begins. A level of several rooms shows its last one first, all
+// at once, and takes the view back to where play begins.
 class VisualBoardRevealSystem final : public VisualSystem {
  public:
+  static constexpr float DelayBeforeRegionsPan = 1;  // seconds
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void HidePieces();
   Step RevelPieces(float speedModifier, bool ignoreCenterOnPoint);
+  Step RevelRegionsOnly(float speedModifier);
+  void InstantReveal(VisualPiece* piece);
   bool HasAlreadyRevealedBoardOnce() const { return hasRevealed_; }
   engine::Event<> OnRevealStart, OnRevealComplete;
   engine::Event<> PiecesAppear;  // the first of the wave
@@ -57,12 +63,15 @@ class VisualBoardRevealSystem final : public VisualSystem {
     Coord coord;
   };
   void CentreOnWindow();
+  bool HasRegions() const;
+  Step PanToActiveRegion();
   Step RevealPieces();
   Step RevealPieceAnimation(Ref<VisualPiece> piece);
 
   GameBoard* gameBoard_ = nullptr;
   VisualBoard* visualBoard_ = nullptr;
   VisualBoardRevealSettings* settings_ = nullptr;
+  LevelRegionSystem* regionSystem_ = nullptr;
   std::vector<PieceToReveal> piecesToReveal_;
   std::int32_t minX_ = 0, maxX_ = 0;
   FiberRunner animationRunner_{FiberBucket::Update};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "board/view/core/SmallVisuals.h"
+
+namespace DunmereGameBoard {
+
+// Sand draws nothing by itself: VisualCarpetSystem draws all of it.
+class VisualCarpet final : public VisualComponent {
+ public:
+  void OnInitialized() override {}
+};
+
+// Draws the sand of a board as sheets, one for each hit point, each over the cells that still have it.
+class VisualCarpetSystem final : public VisualSystem {
+ public:
+  void fields(engine::Fields& f) override { f("tileMeshes", tileMeshes); }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void OnGameBoardLeaving(GameBoard&, VisualBoard&) override;
+  void frame() override { Redraw(); }
+
+  std::vector<Ref<TileMesh>> tileMeshes;  // the sheet that goes first comes first
+
+ private:
+  void HandleNewPiece(Piece* piece);
+  void HandlePieceDestroyed(Piece* piece);
+  void OnHitPointsChanged(Piece* piece, std::int32_t initialHitPoints, std::int32_t currentHitPoints);
+  void EnsureSandLayerAmount(std::int32_t amount);
+  static void DrawSandLayer(const SandLayer& layer);
+  void Redraw();
+
+  std::vector<SandLayer> sandLayers_;
+  engine::ScopedToken added_, removed_;
+};
+
+}  // namespace DunmereGameBoard

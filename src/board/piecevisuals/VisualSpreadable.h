@@ -1,0 +1,36 @@
+#pragma once
+
+#include "board/view/core/VisualSystem.h"
+#include "board/view/stage/VisualBoardRevealSystem.h"
+
+namespace DunmereGameBoard {
+
+class TileMesh;
+
+// A spreading tile draws nothing by itself: VisualSpreadableSystem draws all of them.
+class VisualSpreadable final : public VisualComponent, public IVisualPieceDontReveal {
+ public:
+  void OnInitialized() override {}
+};
+
+// Draws the spreading tiles of a board as one surface.
+class VisualSpreadableSystem final : public VisualSystem {
+ public:
+  void fields(engine::Fields& f) override { f("tileMesh", tileMesh); }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void OnGameBoardLeaving(GameBoard&, VisualBoard&) override;
+  void frame() override;
+  Ref<TileMesh> tileMesh;
+
+ private:
+  bool IsSpreaderPiece(const Piece* piece) const { return &piece->Definition() == spreadableDefinition_; }
+  void LogicalPieceCreated(Piece* piece);
+  void LogicalPieceDestroyed(Piece* piece);
+  void BuildMesh();
+  std::vector<const Piece*> spreaderPieces_;
+  bool isDirty_ = false;
+  const PieceDefinition* spreadableDefinition_ = nullptr;
+  engine::ScopedToken added_, removed_;
+};
+
+}  // namespace DunmereGameBoard

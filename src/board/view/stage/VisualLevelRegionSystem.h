@@ -1,0 +1,38 @@
+#pragma once
+
+#include "board/view/core/VisualSystem.h"
+#include "board/view/stage/IBoardRootAlignerListener.h"
+#include "foundation/fibers/Fiber.h"
+
+namespace DunmereGameBoard {
+
+class LevelRegionSystem;
+class TileMesh;
+class VisualBoardCamera;
+
+// Darkens what lies outside the present room of a level and takes the view from one room to the next.
+class VisualLevelRegionSystem final : public VisualSystem, public IBoardRootAlignerListener {
+ public:
+  void fields(engine::Fields& f) override { f("tileMesh", tileMesh); }
+  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void OnGameBoardLeaving(GameBoard&, VisualBoard&) override;
+  void OnBoardRealigned() override;
+  void frame() override {
+    if (!cameraFiber_.IsTerminated()) cameraFiber_.Step();
+  }
+  void SetVisible(bool visible);
+
+  Ref<TileMesh> tileMesh;
+
+ private:
+  void RebuildMask();
+  void OnActiveRegionChanged();
+
+  GameBoard* gameBoard_ = nullptr;
+  LevelRegionSystem* levelRegionSystem_ = nullptr;
+  VisualBoardCamera* visualBoardCamera_ = nullptr;
+  Fiber cameraFiber_;
+  engine::ScopedToken regionChanged_, revealStarts_, revealCompletes_;
+};
+
+}  // namespace DunmereGameBoard
