@@ -9,54 +9,14 @@
 #include "board/piecevisuals/VisualSkeletalHitStates.h"
 #include "board/piecevisuals/VisualSkeletalReactions.h"
 #include "engine/resources/Authored.h"
-#include "engine/scene/Scene.h"
 #include "engine/types/JsonText.h"
 #include "play/stages/BonusRewardCollectorPanel.h"
-#include "support/Game.h"
-#include "support/TextBoard.h"
+#include "support/ShownBoard.h"
 
 using namespace DunmereGameBoard;
 
-// Blockers as the game's own templates show them, each on a small board of its own.
-class BlockerVisualsTest : public testing::Test {
- protected:
-  using Figure = Ref<engine::SkeletalRenderer>;
-  static engine::App::Options options() {
-    engine::App::Options o;
-    o.scene = "PlayTest", o.level = 1, o.seed = 3;
-    return o;
-  }
-  void SetUp() override {
-    ASSERT_TRUE(game.runUntil([&] {
-      for (engine::Object* root : engine::Scene::current().roots())
-        if (auto* found = root->getBelow<VisualBoard>()) visuals = found;
-      return visuals && visuals->Board() && visuals->Board()->Input.IsBoardInteractable();
-    }));
-  }
-  void Show(std::string_view drawing, const std::string& pieces = "", const std::string& goals = "") {
-    stages.push_back(
-        std::make_unique<TextBoard>(drawing, TextBoard::Options{.goals = goals, .pieces = pieces}));
-    text = stages.back().get();
-    visuals->SetGameBoard(*text->board);
-  }
-  Piece& At(Coord at, std::int32_t layer = BoardLayers::Main) {
-    return *text->board->Pieces.GetPieceAt(at, layer, AllCells);
-  }
-  template <class T>
-  T& Visual(Coord at, std::int32_t layer = BoardLayers::Main) {
-    return *visuals->GetVisualPiece(&At(at, layer))->object()->get<T>();
-  }
-  void Hit(Coord at, std::int32_t layer = BoardLayers::Main, MatchColors colours = MatchColors::None) {
-    text->board->Attacking()->DirectHit(
-        {.piece = &At(at, layer), .damage = 1, .attackInfo = {HitType::Neighbor, at, colours}});
-  }
-  static std::string Playing(const Figure& figure) { return figure->current(0)->name(); }
-
-  std::vector<std::unique_ptr<TextBoard>> stages;  // their pieces are read until the view is gone
-  TextBoard* text = nullptr;                       // the present one
-  Game game{options()};
-  VisualBoard* visuals = nullptr;
-};
+// Blockers as the game's own templates show them.
+class BlockerVisualsTest : public ShownBoard {};
 
 TEST_F(BlockerVisualsTest, LeavesGrowBetweenHoneysAndGoWithEither) {
   visuals->object()->get<VisualHoneySystem>()->leaves.randomRangeOfLeavesPerSide = {2, 2};

@@ -24,6 +24,7 @@ void VisualCage::PlayAnimation(const std::string& animationName) {
   std::vector<Step> steps;
   for (const auto& skeletal : skeletals) steps.push_back(PlayAnimation(skeletal, animationName, 0));
   fiber_.Start(FiberHelper::RunParallel(std::move(steps)));
+  fiber_.Step();
 }
 
 Step VisualCage::PlayAnimation(Ref<engine::SkeletalRenderer> skeletal, std::string animationName,

@@ -31,6 +31,7 @@ class VisualHermitCrabSystem final : public VisualSystem {
     f("skeletonDataAsset", skeletonDataAsset), f("idleAnimations", idleAnimations);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
+  void OnGameBoardLeaving(GameBoard&, VisualBoard&) override { created_.remove(); }
   Asset<engine::SkeletonData> skeletonDataAsset;  // whose idles these are
   std::vector<std::string> idleAnimations;
 
