@@ -1,5 +1,6 @@
 #include "ui/screens/BasicDialogView.h"
 
+#include "engine/canvas/Pointer.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/Fiber.h"
@@ -26,6 +27,12 @@ void BasicDialogView::Setup(const std::string& header, const std::string& messag
   };
   setUp(*firstButton, *firstButtonLabel, firstButtonOption);
   setUp(*secondButton, *secondButtonLabel, secondButtonOption);
+}
+
+// Below another view there is nothing to wait for.
+void SpinnerView::frame() {
+  const bool onTop = object()->get<engine::PointerRaycaster>()->enabled();
+  spinner->setActive(onTop), loadingLabel->object()->setActive(onTop);
 }
 
 IBasicDialogView* AssetModel::CreateBasicDialogView() {

@@ -42,6 +42,7 @@ class SpinnerView final : public engine::Component, public ISpinnerView {
  public:
   void fields(Fields& f) override { f("spinner", spinner), f("loadingLabel", loadingLabel); }
   engine::Object* gameObject() const override { return object(); }
+  void frame() override;
   void StartSpinner() override { spinner->setActive(true); }
   void UpdateMessage(const std::string& message) override { loadingLabel->setText(message); }
 

@@ -1,0 +1,167 @@
+#include "player/profiles/PvpProfiles.h"
+
+#include "board/battles/PvpLevelData.h"
+#include "board/levels/LevelDatabase.h"
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+#include "ui/screens/MainView.h"
+
+namespace Dunmere::PvpProfiles {
+
+using engine::attributes::needs;
+TYPE(FakeProfilesDatabase)
+TYPE(OpponentProfileWidget, needs<LifecycleBroadcaster>())
+TYPE(PlayerProfileWidget, needs<LifecycleBroadcaster>())
+TYPE(EditablePlayerProfileWidget, needs<LifecycleBroadcaster>())
+SERVICE(AssetModel)
+
+std::shared_ptr<IProfile> FakeProfilesDatabase::AnyOf(const std::vector<FakeProfileData>& profiles) {
+  if (profiles.empty()) return nullptr;
+  const auto& one =
+      profiles[std::size_t(engine::environment().random.range(0, std::int32_t(profiles.size())))];
+  QuellarModules::ProfileSynchronization::ProfileData data;
+  data.Name = one.name;
+  data.Avatar = std::make_shared<QuellarModules::ProfileSynchronization::Avatar>("", one.avatarId);
+  return std::make_shared<QuellarModules::ProfileSynchronization::Profile>(data);
+}
+
+std::shared_ptr<IProfile> FakeProfilesDatabase::GetRandomProfileBut(const std::string& avatarId) const {
+  std::vector<FakeProfileData> others;
+  for (const FakeProfileData& one : fakeProfileDatas)
+    if (one.avatarId != avatarId) others.push_back(one);
+  return AnyOf(others.empty() ? fakeProfileDatas : others);
+}
+
+IFakeProfilesDatabase* AssetModel::GetFakeProfilesDatabase() {
+  return AssetModels::Get<FakeProfilesDatabase>("FakeProfiles/FakeProfilesDatabase");
+}
+
+OpponentProfilePicker::OpponentProfilePicker(IAssetModel& assets, MainLevels::IMainLevelProvider& levels,
+                                             ILevelSessionEvents& sessions,
+                                             IMainProgressionModel& progression)
+    : assets(assets), levels(levels) {
+  sessions.AttemptStarted.add([this](const auto&) {
+    if (!opponent) FindNextOpponent();
+  });
+  sessions.FinalResult.add([this](const ILevelSessionData& session) {
+    if (!session.CompletedLevel()) FindNextOpponent();
+  });
+  progression.ProgressChanged.add([this] { FindNextOpponent(); });
+}
+
+void OpponentProfilePicker::FindNextOpponent() {
+  BoardEngine::LevelAsset* level = levels.TryGetCurrentLevel();
+  if (!level) return;
+  const auto* duel = level->LevelData()->GetData<DunmereGameBoard::PvpLevelData>();
+  if (!duel || !duel->IsActive) return;
+  const std::string before = opponent ? opponent->Avatar().Id : std::string();
+  if (auto next = assets.GetFakeProfilesDatabase()->GetRandomProfileBut(before)) opponent = next;
+}
+
+void AvatarDisplayerUtility::Show(IUserImageWidget* userImageWidget, const std::string& avatarId) {
+  if (auto* shows =
+          dynamic_cast<QuellarModules::ProfileAvatars::IInjectAvatarSpriteContainer*>(userImageWidget))
+    shows->InjectAvatarSpriteContainer(assets.GetAvatarSpriteContainer());
+  controllers.CreateUserImageWidgetController(userImageWidget)->Update({"game", avatarId, ""});
+}
+
+void OpponentProfileWidgetController::InitializeComponent(OpponentProfileWidget* widget) {
+  const std::shared_ptr<IProfile> opponent = picker.OpponentProfile();
+  if (!opponent) return;  // it keeps its authored look
+  displayer.Show(widget->UserImageWidget(), opponent->Avatar().Id);
+  widget->SetName(opponent->Name());
+}
+
+void PlayerProfileWidgetController::InitializeComponent(PlayerProfileWidget* widget) {
+  if (!account.HasValidProfile()) return;
+  const std::shared_ptr<IProfile> player = account.GetProfile();
+  displayer.Show(widget->UserImageWidget(), player->Avatar().Id);
+  widget->SetName(player->Name());
+}
+
+EditablePlayerProfileWidgetController::EditablePlayerProfileWidgetController(
+    IProfileViews& views, const IAccount& account, IAvatarDisplayerUtility& displayer, IProfileEvents& events)
+    : ComponentLifecycleHandler(InitializationTiming::Creation),
+      views(views),
+      account(account),
+      displayer(displayer),
+      events(events) {
+  events.ProfileUpdated.add([this] { ShowAvatar(); });
+}
+
+void EditablePlayerProfileWidgetController::InitializeComponent(EditablePlayerProfileWidget* one) {
+  widget = one;
+  one->button->clicked.add([this] {
+    if (fiber->IsTerminated()) fiber->Start(Clicked());
+  });
+  ShowAvatar();
+}
+
+void EditablePlayerProfileWidgetController::ShowAvatar() {
+  if (widget) displayer.Show(widget->userImageWidget.get(), account.GetProfile()->Avatar().Id);
+}
+
+Step EditablePlayerProfileWidgetController::Clicked() {
+  if (account.HasValidProfile()) {
+    co_yield views.ShowEditView({});
+    ShowAvatar();
+  } else {
+    co_yield views.ShowCreateView({});
+    events.InvokeProfileUpdated();
+  }
+}
+
+ProfileCreationEnforcer::ProfileCreationEnforcer(IMainProgressionModel& progression, IProfileViews& views,
+                                                 std::int32_t progressionAtWhichToForceProfileCreation,
+                                                 IProfileEvents& events, const IAccount& account,
+                                                 IViewStack& viewStack)
+    : views(views), events(events), viewStack(viewStack) {
+  progression.ProgressChanged.add([this, &progression, &account, progressionAtWhichToForceProfileCreation] {
+    if (progression.Progress() < progressionAtWhichToForceProfileCreation || account.HasValidProfile())
+      return;
+    if (fiber->IsTerminated()) fiber->Start(Force());  // once, however often the progress changes meanwhile
+  });
+}
+
+Step ProfileCreationEnforcer::Force() {
+  while (!dynamic_cast<MainScreen::MainView*>(viewStack.TopView())) co_yield nullptr;
+  co_yield views.ShowCreateView({});
+  events.InvokeProfileUpdated();
+}
+
+}  // namespace Dunmere::PvpProfiles
+
+namespace Dunmere {
+
+BUILDER(PvpProfilesSystemBuilder)
+
+PvpProfilesSystem PvpProfilesSystemBuilder::Build(
+    IAccount* account, PvpProfiles::IProfileAvatarAssetsFactory* avatarAssetsFactory,
+    PvpProfiles::IUserImageWidgetControllerFactory* userImageWidgetControllerFactory,
+    PvpProfiles::IProfileViews* profileViews, PvpProfiles::IAssetModel* assetModel,
+    MainLevels::IMainLevelProvider* mainLevelProvider, ILevelSessionEvents* levelSessionEvents,
+    IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack) {
+  using namespace PvpProfiles;
+  struct Parts {
+    Parts(IAccount& account, IProfileAvatarAssetsFactory& avatars, IUserImageWidgetControllerFactory& images,
+          IProfileViews& views, IAssetModel& assets, MainLevels::IMainLevelProvider& levels,
+          ILevelSessionEvents& sessions, IMainProgressionModel& progression, IViewStack& viewStack)
+        : displayer(avatars, images),
+          picker(assets, levels, sessions, progression),
+          editable(views, account, displayer, events),
+          player(account, displayer),
+          enforcer(progression, views, 9, events, account, viewStack) {}
+    AvatarDisplayerUtility displayer;
+    ProfileEvents events;
+    OpponentProfilePicker picker;
+    OpponentProfileWidgetController opponent{picker, displayer};
+    EditablePlayerProfileWidgetController editable;
+    PlayerProfileWidgetController player;
+    ProfileCreationEnforcer enforcer;
+  };
+  return {std::make_shared<Parts>(*account, *avatarAssetsFactory, *userImageWidgetControllerFactory,
+                                  *profileViews, *assetModel, *mainLevelProvider, *levelSessionEvents,
+                                  *mainProgressionModel, *viewStack)};
+}
+
+}  // namespace Dunmere
