@@ -244,7 +244,11 @@ void ParticleSystem::eachQuad(Vec3 right, Vec3 up, F quad) const {
     }
     float c = half, s = 0;
     if (p.turn != 0) c = std::cos(radians(p.turn)) * half, s = std::sin(radians(p.turn)) * half;
-    Vec3 x = right * c + up * s, y = up * c - right * s;
+    // A particle is as long as the longer side of its picture.
+    const Vec2 shape = picture ? picture->rect.size() : Vec2{};
+    const float longer = std::max(shape.x, shape.y), wide = longer > 0 ? shape.x / longer : 1,
+                high = longer > 0 ? shape.y / longer : 1;
+    Vec3 x = (right * c + up * s) * wide, y = (up * c - right * s) * high;
     auto opacity = static_cast<std::uint32_t>(static_cast<float>(p.color >> 24) * alpha + 0.5f);
     quad(p, picture, x, y, (p.color & 0xFFFFFF) | opacity << 24);
   }

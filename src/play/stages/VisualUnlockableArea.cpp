@@ -4,6 +4,7 @@
 
 #include "board/blockers/UnlockableAreas.h"
 #include "board/rules/Clusters.h"
+#include "board/view/audio/Feedback.h"
 
 namespace DunmereGameBoard {
 
@@ -114,6 +115,7 @@ void VisualUnlockableArea::frame() {
   if (!goal_ && area_->Goal()) ShowGoal(*area_->Goal());
   fiberRunner_.Step();
   if (area_->UnlockAnimation > 0) {
+    if (goalPivot->object()->active()) visualBoard_->SoundPlayer().Play(openSound.get());
     goalPivot->object()->setActive(false);
     const Vec3 size = area_->Size();
     scalePivot->setScale({size.x, size.y * (1 - area_->UnlockAnimation), 1});

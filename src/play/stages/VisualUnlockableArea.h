@@ -12,7 +12,8 @@ class VisualUnlockableArea final : public Component {
  public:
   void fields(engine::Fields& f) override {
     f("scalePivot", scalePivot), f("goalPivot", goalPivot), f("goalSlot", goalSlot),
-        f("goalCanvas", goalCanvas), f("flyingPieceScale", flyingPieceScale), f("surfaces", surfaces);
+        f("goalCanvas", goalCanvas), f("flyingPieceScale", flyingPieceScale), f("surfaces", surfaces),
+        f("openSound", openSound);
   }
   void Initialize(UnlockableArea& area, VisualCollectGoalsSystem& visualCollectGoalsSystem,
                   VisualBoard& visualBoard);
@@ -26,6 +27,7 @@ class VisualUnlockableArea final : public Component {
   // Tiled or sliced pictures below the scaled pivot: they cover the area without being stretched. One whose
   // width or height was authored keeps it.
   std::vector<Ref<engine::SpriteRenderer>> surfaces;
+  Asset<SoundEffectAsset> openSound;
 
  private:
   void ShowGoal(IGoalData& goal);

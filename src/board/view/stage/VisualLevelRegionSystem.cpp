@@ -4,6 +4,8 @@
 
 #include "board/blockers/LevelRegions.h"
 #include "board/piecevisuals/TileMesh.h"
+#include "board/view/audio/Feedback.h"
+#include "board/view/core/VisualBoard.h"
 #include "board/view/stage/VisualBoardCamera.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
 
@@ -11,8 +13,8 @@ namespace DunmereGameBoard {
 
 TYPE(VisualLevelRegionSystem)
 
-void VisualLevelRegionSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
-  gameBoard_ = &gameBoard;
+void VisualLevelRegionSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
+  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
   levelRegionSystem_ = gameBoard.GetSystem<LevelRegionSystem>();
   visualBoardCamera_ = object()->get<VisualBoardCamera>();
   if (levelRegionSystem_)
@@ -59,6 +61,8 @@ void VisualLevelRegionSystem::RebuildMask() {
 void VisualLevelRegionSystem::OnActiveRegionChanged() {
   RebuildMask();
   const LevelRegion* active = levelRegionSystem_->ActiveRegion();
+  if (active != &levelRegionSystem_->IterateRegions().front())
+    visualBoard_->SoundPlayer().Play(openSound.get());
   if (active && visualBoardCamera_)
     cameraFiber_.Start(visualBoardCamera_->PanViewToPoint(active->GetRegionCentre(), 1));
 }

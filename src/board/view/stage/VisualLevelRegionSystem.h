@@ -1,5 +1,6 @@
 #pragma once
 
+#include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualSystem.h"
 #include "board/view/stage/IBoardRootAlignerListener.h"
 #include "foundation/fibers/Fiber.h"
@@ -13,7 +14,7 @@ class VisualBoardCamera;
 // Darkens what lies outside the present room of a level and takes the view from one room to the next.
 class VisualLevelRegionSystem final : public VisualSystem, public IBoardRootAlignerListener {
  public:
-  void fields(engine::Fields& f) override { f("tileMesh", tileMesh); }
+  void fields(engine::Fields& f) override { f("tileMesh", tileMesh), f("openSound", openSound); }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void OnGameBoardLeaving(GameBoard&, VisualBoard&) override;
   void OnBoardRealigned() override;
@@ -23,12 +24,14 @@ class VisualLevelRegionSystem final : public VisualSystem, public IBoardRootAlig
   void SetVisible(bool visible);
 
   Ref<TileMesh> tileMesh;
+  Asset<SoundEffectAsset> openSound;  // of each room after the first
 
  private:
   void RebuildMask();
   void OnActiveRegionChanged();
 
   GameBoard* gameBoard_ = nullptr;
+  VisualBoard* visualBoard_ = nullptr;
   LevelRegionSystem* levelRegionSystem_ = nullptr;
   VisualBoardCamera* visualBoardCamera_ = nullptr;
   Fiber cameraFiber_;
