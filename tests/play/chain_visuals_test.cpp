@@ -1,10 +1,12 @@
 #include "board/blockers/CappedHealth.h"
 #include "board/blockers/DeathCountdown.h"
 #include "board/blockers/Launchers.h"
+#include "board/blockers/Padlocks.h"
 #include "board/piecevisuals/SmallBlockerVisuals.h"
 #include "board/piecevisuals/TreeTrunkVisuals.h"
 #include "board/piecevisuals/VisualCage.h"
 #include "board/piecevisuals/VisualHermitCrab.h"
+#include "board/piecevisuals/VisualKeys.h"
 #include "board/piecevisuals/VisualRetractableBlocker.h"
 #include "board/piecevisuals/VisualSingleDirectionEelRetractableBlocker.h"
 #include "board/piecevisuals/VisualSingleDirectionRetractableBlocker.h"
@@ -180,6 +182,33 @@ TEST_F(ChainVisualsTest, AHitRunsAlongARowOfTrunks) {
   row[0]->leftHitAnimationData.hitAnimations = {"a", "b", "c", "d"};
   for (auto [left, index] : {std::pair(9, 3), {8, 2}, {5, 1}, {2, 0}})
     EXPECT_EQ(row[0]->GetIndexOfAnimationToUse(left, 9), index) << left;
+}
+
+TEST_F(ChainVisualsTest, APadlockCountsKeysThatStandInARow) {
+  Show("xxRGRR\n");
+  auto own = [&](Coord at, const char* name) {
+    return Object::create(name, visuals->GetVisualPiece(&At(at))->place());
+  };
+  At({0, 0}).States.AddState<KeyProviderOnDeathState>()->KeyAmount = 3;
+  auto* keys = visuals->GetVisualPiece(&At({0, 0}))->object()->add<VisualKeyProviderOnDeath>();
+  keys->keysRoot = own({0, 0}, "keys"), keys->padding = 0.2f;
+  keys->singleKey = Object::create("key", keys->keysRoot->place());
+  keys->VisualPieceCreated(visuals->GetVisualPiece(&At({0, 0})));
+  const auto row = keys->keysRoot->place()->children();
+  ASSERT_EQ(row.size(), 3u);
+  for (int i : {1, 2})
+    EXPECT_NEAR(row[static_cast<std::size_t>(i)]->worldPosition().x - row[0]->worldPosition().x,
+                0.2f * static_cast<float>(i), 1e-4f);
+
+  auto* lock = At({1, 0}).States.AddState<InvincibilityPadlockState>();
+  lock->KeysNeeded = 3, lock->CurrentKeyAmount = 1;
+  auto* padlock = visuals->GetVisualPiece(&At({1, 0}))->object()->add<VisualInvincibilityPadlock>();
+  padlock->visualsRoot = own({1, 0}, "lock");
+  padlock->keyCountLabel = Object::createRect("count")->add<engine::Text>();
+  padlock->VisualPieceCreated(visuals->GetVisualPiece(&At({1, 0})));
+  EXPECT_EQ(padlock->keyCountLabel->text(), "1 / 3");
+  lock->ProvideKeys(2);
+  EXPECT_FALSE(padlock->visualsRoot->active());
 }
 
 TEST_F(ChainVisualsTest, ATapeMeasuresCells) {
