@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -19,6 +20,11 @@ class Plugin {
 // A module brings the stand-in for its own one; a later one of the same name replaces it.
 void addPlugin(std::string className, std::shared_ptr<Plugin> plugin);
 std::shared_ptr<Plugin> findPlugin(std::string_view className);  // none for an unknown one
+
+// For calls that end later: the last argument is then a ticket, which the plug-in gives to `complete`, from any
+// thread. The flag is set by that.
+std::shared_ptr<const std::atomic<bool>> addTicket(List& arguments);
+void complete(const Value& ticket);
 
 // The way back: at the start of the next frame the scene object of that name gets the call, with the text.
 // From any thread.

@@ -121,13 +121,24 @@ std::string sha256(std::string_view bytes) {
   return digest(EVP_sha256(), bytes);
 }
 
-std::string hmacSha256(std::string_view key, std::string_view bytes) {
+namespace {
+
+std::string hmac(const EVP_MD* digest, std::string_view key, std::string_view bytes) {
   unsigned char out[EVP_MAX_MD_SIZE];
   unsigned int size = 0;
-  if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()),
-            reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), out, &size))
+  if (!HMAC(digest, key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()),
+            bytes.size(), out, &size))
     throw Error("A signature failed");
   return {reinterpret_cast<char*>(out), size};
+}
+
+}  // namespace
+
+std::string hmacSha1(std::string_view key, std::string_view bytes) {
+  return hmac(EVP_sha1(), key, bytes);
+}
+std::string hmacSha256(std::string_view key, std::string_view bytes) {
+  return hmac(EVP_sha256(), key, bytes);
 }
 
 bool equalInConstantTime(std::string_view a, std::string_view b) {

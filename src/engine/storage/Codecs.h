@@ -21,6 +21,7 @@ std::optional<std::string> gunzip(std::string_view bytes, std::size_t most = std
 std::string md5(std::string_view bytes);
 std::string sha1(std::string_view bytes);
 std::string sha256(std::string_view bytes);
+std::string hmacSha1(std::string_view key, std::string_view bytes);
 std::string hmacSha256(std::string_view key, std::string_view bytes);
 bool equalInConstantTime(std::string_view a, std::string_view b);
 

@@ -1,0 +1,238 @@
+#include "cloud/sync/UserSettingsBackup.h"
+
+#include <fmt/format.h>
+
+#include "engine/storage/Codecs.h"
+#include "engine/web/WebRequest.h"
+#include "foundation/composition/Producer.h"
+#include "foundation/device/SystemInfo.h"
+#include "foundation/fibers/FiberHelper.h"
+#include "foundation/json/MiniJSON.h"
+#include "foundation/logging/Logger.h"
+#include "foundation/runtime/DateHelper.h"
+
+namespace Quellar::WebClient {
+
+void WebForm::AddField(const std::string& key, const std::string& value) {
+  if (!Fields.emplace(key, value).second)
+    throw engine::ArgumentError("The form has a field " + key + " already");
+}
+
+std::string_view NameOf(HttpMethod method) {
+  constexpr std::string_view names[] = {"Get", "Post", "Put", "Delete"};
+  return names[std::size_t(method)];
+}
+
+void WebRequestSender::SendRequest(HttpRequest request, OnResponse onResponse) {
+  if (fiber->IsTerminated()) fiber->Start(Send(std::move(request), std::move(onResponse)));
+}
+
+Step WebRequestSender::Send(HttpRequest request, OnResponse onResponse) {
+  if (request.Method != HttpMethod::Post)
+    throw engine::NotImplementedError(fmt::format("Method {} is not supported yet.", NameOf(request.Method)));
+  engine::web::Request post{.method = "POST", .address = request.Url};
+  post.headers.assign(request.Headers.begin(), request.Headers.end());
+  if (request.WebForm) {
+    for (const auto& [name, value] : request.WebForm->Fields) post.form.push_back({name, value, "", ""});
+    if (const auto& file = request.WebForm->BinaryData)
+      post.form.push_back({file->FieldName, file->Bytes, file->FileName, file->MimeType});
+  }
+  std::shared_ptr<engine::web::Answer> answer = engine::web::send(std::move(post));
+  while (!answer->done()) co_yield nullptr;
+  if (onResponse)
+    onResponse(answer->status() == 0 ? HttpResponse::WithNetworkError()
+                                     : HttpResponse::WithBody(answer->status(), answer->bytes()));
+}
+
+}  // namespace Quellar::WebClient
+
+namespace QuellarModules::UserSettingsBackup {
+namespace {
+
+constexpr QuellarLogging::LogCategory LogCategory{"UserSettingsBackup"}, outcome{"Configuration"};
+constexpr const char* retryTimer = "backupRetry";
+using QuellarLogging::Log;
+
+}  // namespace
+
+BUILDER(UserSettingsBackupSystemBuilder)
+TYPE(Configuration, QuellarModules::Configuration::ConfigProvider{"BackupConfiguration"})
+
+ConfigurationUserSettingsBackupStrategy::ConfigurationUserSettingsBackupStrategy(
+    ConfigGetter configuration, const IUserLevelProvider& levels, const IQuellarDateTime& clock)
+    : configuration(configuration), levels(levels), clock(clock), snapshot(clock.UtcNow()) {
+  snapshot.ticks -= configuration.Get()->BackupInterval * DateHelper::ticksPerSecond;
+}
+
+bool ConfigurationUserSettingsBackupStrategy::IsEnabled() const {
+  const auto config = configuration.Get();
+  return config->Enabled && levels.GetFurthestUnlockedLevelHumanNumber() >= config->LevelRequired &&
+         clock.UtcNow().ticks - snapshot.ticks >= config->BackupInterval * DateHelper::ticksPerSecond;
+}
+
+std::string GzipStringCompressor::CompressToBytes(const std::string& text) const {
+  return engine::codecs::gzip(text);
+}
+
+std::string HmacRequestSignatureGenerator::Generate(const std::string& userSettingsJson) const {
+  engine::Table request;
+  if (sender.installId.IsSet())
+    request.set("installId", *sender.installId.Get());
+  else
+    request.set("deviceUid", sender.systemInfo.GetDeviceId());
+  request.set("game", sender.data.GameId);
+  request.set("userSettings", engine::codecs::toBase64(sender.compressor.CompressToBytes(userSettingsJson)));
+  return engine::codecs::toHex(
+      engine::codecs::hmacSha256(sender.data.HmacSignatureSecret, jsonEncode(std::move(request))));
+}
+
+WebForm CompressedBackupWebFormFactory::Create(const std::string& userSettingsJson) const {
+  WebForm form;
+  if (sender.installId.IsSet())
+    form.AddField("installId", *sender.installId.Get());
+  else
+    form.AddField("deviceUid", sender.systemInfo.GetDeviceId());
+  form.AddField("game", sender.data.GameId);
+  form.BinaryData = {"userSettings", sender.compressor.CompressToBytes(userSettingsJson), "userSettings.gzip",
+                     "application/gzip"};
+  return form;
+}
+
+void BackupHttpResponseHandler::Handle(const HttpResponse& response, const OnSuccess& onSuccess,
+                                       const OnError& onError) const {
+  auto fail = [&](const engine::Error& error) {
+    if (onError) onError(error);
+  };
+  if (response.WasNetworkError) return fail(NetworkErrorException());
+  if (response.HasFailed()) return fail(CouldNotBackupUserSettingsException(response.Body));
+  if (response.Body.empty())
+    return fail(CouldNotBackupUserSettingsException(
+        fmt::format("Invalid response body with status code {0}", response.StatusCode)));
+  const engine::Value body = JSON::MiniJsonExtensions::hashtableFromJson(response.Body);
+  if (!body.isTable()) return fail(CouldNotBackupUserSettingsException(response.Body));
+  switch (const auto code = std::int32_t(body["returnCode"].number())) {
+    case 0:
+      if (onSuccess) onSuccess();
+      break;
+    case 10:
+    case -7:
+      return fail(CouldNotBackupUserSettingsException(response.Body));
+    default:
+      Log::Warning(outcome, [&] { return fmt::format("Backup returnCode {0} is not being handled", code); });
+  }
+}
+
+void CompressedBackupService::Backup(const std::string& userSettings, OnSuccess onSuccess, OnError onError) {
+  Quellar::WebClient::HttpRequest request;
+  request.Url = data.UserSettingsBackupUrl + "/save";
+  request.WebForm = forms.Create(userSettings);
+  request.Headers["x-quellar-backup-signature"] = signatures.Generate(userSettings);
+  Log::Info(LogCategory, [&] {
+    return fmt::format("Sending Request: \nUrl: {}\nMethod: {}", request.Url, NameOf(request.Method));
+  });
+  webClient.Send(std::move(request), [this, onSuccess, onError](const HttpResponse& response) {
+    responses.Handle(response, onSuccess, onError);
+  });
+}
+
+UserSettingsBackupManager::UserSettingsBackupManager(IUserSettings& settings, ConfigGetter configuration,
+                                                     ITimeTracker& timers, IBackupService& service,
+                                                     IUserSettingsBackupStrategy& strategy)
+    : settings(settings), configuration(configuration), timers(timers), service(service), strategy(strategy) {
+  checkFiber->Start(Check());
+}
+
+UserSettingsBackupManager::~UserSettingsBackupManager() {
+  for (const auto& fiber : {requestFiber, checkFiber}) Fiber::TerminateIfAble(fiber);
+}
+
+std::string UserSettingsBackupManager::GetUserSettingsAsJson() const {
+  engine::Value privateSettings, publicSettings;
+  settings.UserSettingsToHashTable(privateSettings, publicSettings);
+  return jsonEncode(engine::Table{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}});
+}
+
+void UserSettingsBackupManager::CreateNewBackup() {
+  if (BackupEnabled()) requestFiber->Start(UploadUserSettings(GetUserSettingsAsJson()));
+}
+
+Step UserSettingsBackupManager::SynchronizeIfAllowed() {
+  if (BackupEnabled()) co_yield UploadUserSettings(GetUserSettingsAsJson());
+}
+
+Step UserSettingsBackupManager::UploadUserSettings(std::string json) {
+  if (!strategy.IsEnabled()) co_return;
+  if (Config()->RetryInterval != -1)
+    if (std::shared_ptr<ITimer> timer = timers.GetTimer(retryTimer))
+      co_yield FiberHelper::Wait(float(timer->GetTimeLeftInSeconds()));
+  strategy.Reset();
+  needToUpload = false;
+  service.Backup(
+      json, [] { Log::Info(outcome, [] { return "Uploading success"; }); },
+      [this](const engine::Error& error) {
+        if (const std::int32_t retry = Config()->RetryInterval; retry != -1) {
+          timers.AddTimer(retryTimer, retry);
+          needToUpload = true;
+        }
+        Log::Warning(outcome, [&] { return std::string("Uploading failed : ") + error.what(); });
+      });
+}
+
+Step UserSettingsBackupManager::Check() {
+  for (;; co_yield FiberHelper::Wait(1))
+    if (needToUpload && strategy.IsEnabled() && requestFiber->IsTerminated())
+      requestFiber->Start(UploadUserSettings(GetUserSettingsAsJson()));
+}
+
+namespace {
+
+class UserSettingsBackupAppLifeCycleHandler final {
+ public:
+  UserSettingsBackupAppLifeCycleHandler(IUserSettingsBackup& backup, IApplicationLifeCycleEvents& lifeCycle) {
+    auto start = [this, &backup] {
+      if (fiber->IsTerminated()) fiber->Start(backup.SynchronizeIfAllowed());
+    };
+    tokens_[0] = lifeCycle.BootCompleted.add(start),
+    tokens_[1] = lifeCycle.ApplicationWillEnterForeground.add(start);
+  }
+  ~UserSettingsBackupAppLifeCycleHandler() { Fiber::TerminateIfAble(fiber); }
+
+ private:
+  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  engine::ScopedToken tokens_[2];
+};
+
+}  // namespace
+
+UserSettingsBackupSystem UserSettingsBackupSystemBuilder::Build(
+    IUserSettingsBackupInitializationData* data, IUserSettings* settings,
+    QuellarModules::Configuration::IConfigurationGetterFactory* configuration, ITimeTracker* timers,
+    IApplicationLifeCycleEvents* lifeCycle, ISystemInfo* systemInfo, IUserLevelProvider* levels,
+    IInstallId* installId) {
+  struct Parts {
+    Parts(const IUserSettingsBackupInitializationData& given, IUserSettings& settings,
+          ConfigGetter configuration, ITimeTracker& timers, IApplicationLifeCycleEvents& lifeCycle,
+          const ISystemInfo& systemInfo, const IUserLevelProvider& levels, const IInstallId& installId)
+        : data(given),
+          sender{data, systemInfo, installId, compressor},
+          strategy(configuration, levels, clock),
+          manager(settings, configuration, timers, service, strategy),
+          lifeCycleHandler(manager, lifeCycle) {}
+    IUserSettingsBackupInitializationData data;
+    QuellarDateTime clock;
+    GzipStringCompressor compressor;
+    Sender sender;
+    ConfigurationUserSettingsBackupStrategy strategy;
+    CompressedBackupWebFormFactory forms{sender};
+    HmacRequestSignatureGenerator signatures{sender};
+    BackupHttpResponseHandler responses;
+    std::unique_ptr<IWebClient> webClient = Quellar::WebClient::WebClientFactory::Create();
+    CompressedBackupService service{data, forms, signatures, responses, *webClient};
+    UserSettingsBackupManager manager;
+    UserSettingsBackupAppLifeCycleHandler lifeCycleHandler;
+  };
+  return {std::make_shared<Parts>(*data, *settings, configuration->GetConfiguration<Configuration>(), *timers,
+                                  *lifeCycle, *systemInfo, *levels, *installId)};
+}
+
+}  // namespace QuellarModules::UserSettingsBackup
