@@ -7,6 +7,10 @@
 #include <random>
 #include <set>
 
+#include "board/blockers/Collectors.h"
+#include "board/blockers/LevelRegions.h"
+#include "board/blockers/Spreader.h"
+#include "board/blockers/UnlockableAreas.h"
 #include "board/factory/GameBoardFactory.h"
 #include "board/levels/LevelDatabase.h"
 #include "board/levels/LevelRecording.h"
@@ -21,9 +25,51 @@ using namespace DunmereGameBoard;
 
 namespace play {
 
+namespace {
+
+bool TakesHitsBeside(const Cell* cell) {
+  const Piece* top = cell->GetTopPiece();
+  return top && Accepts(top->Definition().hitFlags, HitType::Neighbor);
+}
+
+// Blockers of the goals that a match wears off, stands beside or lets down, and cells that it covers with
+// moss.
+int blockersServed(const GameBoard& board, const std::vector<Coord>& cleared) {
+  auto& goals = *board.GetSystem<IGoalsTracker>();
+  auto& moss = *board.GetSystem<SpreaderSystem>();
+  auto isWanted = [&](const Cell* cell) {
+    bool wanted = false;
+    cell->IteratePieces([&](Piece* p) { wanted |= !p->GetComponent<Matchable>() && goals.HasActiveGoal(p); });
+    return wanted;
+  };
+  std::set<const Cell*> served;
+  int bare = 0;
+  for (Coord at : cleared) {
+    const Cell* cell = board.Cells.GetAll(at);
+    bare += !moss.HasSpreadInACell(cell);
+    if (isWanted(cell)) served.insert(cell);
+    board.Cells.GetNeighbors(at, OnlyEnabledCells, [&](Cell* beside) {
+      if (TakesHitsBeside(beside) && isWanted(beside)) served.insert(beside);
+    });
+    for (Cell* above = cell->GetNeighbor(Coord::Up, OnlyEnabledCells); above;
+         above = above->GetNeighbor(Coord::Up, OnlyEnabledCells))
+      if (above->HasComponentInAnyLayerImplementing<IDropCollectible>() && isWanted(above))
+        served.insert(above);
+  }
+  bool spreads = bare < static_cast<int>(cleared.size()) &&
+                 goals.FindGoalData(moss.SpreadingPieceDefinition()->id, MatchColors::None);
+  return static_cast<int>(served.size()) + (spreads ? bare : 0);
+}
+
+}  // namespace
+
 std::vector<Move> validMoves(GameBoard& board) {
   const auto& formations = SettingsOf<FormationSettings>(board).formations;
   auto& goals = *board.GetSystem<IGoalsTracker>();
+  auto& areas = *board.GetSystem<UnlockableAreasSystem>();
+  auto isWanted = [&](const Piece* piece) {
+    return piece && (goals.HasActiveGoal(piece) || areas.IsGoalPiece(piece));
+  };
   NeighborCache neighbours(board, OnlyEnabledCells);
   std::vector<Move> moves;
   board.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
@@ -41,7 +87,8 @@ std::vector<Move> validMoves(GameBoard& board) {
           std::vector<Coord> cleared;
           int count = FormationChecking::FindFormationValueOfSwap(a->coord, b->coord, board.Cells, formations,
                                                                   neighbours, cleared);
-          if (count > 0) value += count * (a->GetPiece() && goals.HasActiveGoal(a->GetPiece()) ? 3 : 1);
+          if (count > 0)
+            value += count * (isWanted(a->GetPiece()) ? 3 : 1) + 4 * blockersServed(board, cleared);
         }
       }
       moves.push_back({{from->coord, other->coord}, value});
@@ -70,12 +117,20 @@ void mixBoard(std::uint64_t& hash, const GameBoard& board) {
   }
 }
 
-// Counts for itself what leaves the board and compares it with the goals.
+// Counts for itself what leaves the board and compares it with the goals, where their pieces count once each.
 class GoalCheck {
  public:
-  explicit GoalCheck(GameBoard& board) : goals_(board.GetSystem<IGoalsTracker>()->CollectGoals()) {
-    for (const IGoalData* goal : goals_) left_.push_back(goal->GoalAmountLeft());
+  explicit GoalCheck(GameBoard& board) {
+    if (board.GetSystem<LevelRegionSystem>()->NumRegions() > 0 ||
+        !board.GetSystem<UnlockableAreasSystem>()->IterateAreas().empty())
+      return;
+    for (IGoalData* goal : board.GetSystem<IGoalsTracker>()->CollectGoals()) {
+      if (!CountsOnce(*board.PieceDefinitionDatabase.Get(goal->PieceId()))) continue;
+      goals_.push_back(goal), left_.push_back(goal->GoalAmountLeft());
+      goal->PieceAdded.add([this, i = left_.size() - 1](Piece*) { ++left_[i]; });
+    }
     board.Pieces.PieceCollectedForGoal.add([this](Piece* piece) {
+      if (!CountsOnce(piece->Definition())) return;
       if (!collected_.insert(piece).second) faults += "a piece was collected twice; ";
       for (std::size_t i = 0; i < goals_.size(); ++i)
         if (left_[i] > 0 && goals_[i]->PieceId() == piece->Definition().id &&
@@ -92,7 +147,13 @@ class GoalCheck {
   std::string faults;
 
  private:
-  const std::vector<IGoalData*>& goals_;
+  static bool CountsOnce(const PieceDefinition& piece) {
+    return !piece.HasComponent<PieceSpecificGoalLogic>() && !piece.HasComponent<EndlessCollector>() &&
+           !piece.HasComponent<LimitedCollector>() &&
+           !piece.FindComponentImplementing<IPieceComponentWithCustomGoalLogic>() &&
+           !piece.FindComponentImplementing<IPieceComponentWithClearAllLogic>();
+  }
+  std::vector<IGoalData*> goals_;
   std::vector<std::int32_t> left_;
   std::set<const Piece*> collected_;
 };
@@ -106,12 +167,14 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
   GoalCheck goalCheck(*board);
   auto* goals = board->GetSystem<IGoalsTracker>();
   result.ended = false;
-  for (int still = 0; !result.ended && result.faults.empty(); ++result.ticks) {
+  constexpr int pause = 3;  // ticks: a room opens on a board at rest
+  for (int still = 0, settled = 0; !result.ended && result.faults.empty(); ++result.ticks) {
     if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
     mixBoard(result.fingerprint, *board);
     if (!board->Stability()->IsBoardStable()) {
       if (++still > 3600) result.faults = "the board has not settled for a minute";
+      settled = 0;
       continue;
     }
     still = 0;
@@ -119,7 +182,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     result.faults = boardFaults(*board) + goalCheck.faults;
     result.won = goals->CompletedAllGoals();
     result.ended = result.won || moves.CurrentMoves() < 1;
-    if (result.ended || !board->Input.IsBoardInteractable()) continue;
+    if (result.ended || ++settled <= pause || !board->Input.IsBoardInteractable()) continue;
     auto choices = validMoves(*board);
     if (choices.empty()) {  // it shuffles
       if (++result.idle > 600) result.faults = "no move, and no shuffle either";

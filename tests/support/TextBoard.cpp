@@ -119,12 +119,12 @@ std::string boardFaults(const GameBoard& board) {
     cell->IteratePieces([&](Piece* piece) {
       ++slots[piece];
       if (piece->IsRemoved()) faults += fmt::format("removed piece '{}' in a cell; ", piece->Definition().id);
-      if (piece->GetCell() != cell)
+      if (piece->GetCell() != cell && piece->CellOccupancy()->IterateCoords().size() == 1)
         faults += fmt::format("piece '{}' does not know its cell; ", piece->Definition().id);
     });
   });
   for (const Piece* piece : board.Pieces.PiecesList())
-    if (slots[piece] != 1)
+    if (slots[piece] != static_cast<int>(piece->CellOccupancy()->IterateCoords().size()))
       faults += fmt::format("piece '{}' stands in {} cells; ", piece->Definition().id, slots[piece]);
   return faults;
 }
