@@ -1,6 +1,9 @@
 #include "board/blockers/Cherries.h"
 #include "board/blockers/CrumblingWall.h"
+#include "board/blockers/Flounder.h"
+#include "board/blockers/Launchers.h"
 #include "board/blockers/Padlocks.h"
+#include "board/blockers/Rabbits.h"
 #include "board/blockers/Spreader.h"
 #include "board/blockers/UnlockableAreas.h"
 #include "board/engine/Health.h"
@@ -140,6 +143,62 @@ class TargetEvaluatorCherry final : public WeightEvaluator<TargetEvaluatorCherry
   }
 };
 TYPE(TargetEvaluatorCherry)
+
+// The carpet over a flounder.
+class TargetEvaluatorFlounder final : public ValueEvaluator<TargetEvaluatorFlounder> {
+ public:
+  TargetEvaluatorFlounder() : ValueEvaluator(500) {}
+  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>&) override {
+    flounderSystem_ = board.GetSystem<FlounderSystem>();
+  }
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    return flounderSystem_ && flounderSystem_->IsPieceCoveringFlounder(piece) ? Worth(piece) : 0;
+  }
+
+ private:
+  const FlounderSystem* flounderSystem_ = nullptr;
+};
+TYPE(TargetEvaluatorFlounder)
+
+// A bush in which a rabbit lives.
+class TargetEvaluatorRabbitBush final : public ValueEvaluator<TargetEvaluatorRabbitBush> {
+ public:
+  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>&) override {
+    rabbitBushSystem_ = board.GetSystem<RabbitBushSystem>();
+  }
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece*,
+                              const Piece*) const override {
+    auto* bush = piece->States.GetState<RabbitBushState>();
+    return bush && rabbitBushSystem_ && goals.IsGoalPiece(piece) &&
+                   rabbitBushSystem_->RabbitPresenceChecker.DoesAnyRabbitHaveThisHomeState(bush)
+               ? Worth(piece)
+               : 0;
+  }
+
+ private:
+  const RabbitBushSystem* rabbitBushSystem_ = nullptr;
+};
+TYPE(TargetEvaluatorRabbitBush)
+
+class TargetEvaluatorLauncher final : public WeightEvaluator<TargetEvaluatorLauncher> {
+ public:
+  void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>&) override {
+    if (auto* system = board.GetSystem<LauncherSystem>())
+      launcherGoalTracking_ = &system->LauncherGoalTracking;
+  }
+  std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier&, const Piece*,
+                              const Piece*) const override {
+    auto* launcher = piece->GetComponent<Launcher>();
+    if (!launcher || !launcherGoalTracking_) return 0;
+    auto* state = piece->States.GetState<LauncherState>();
+    return state->IsDisabled || launcherGoalTracking_->HasReachedGoal(*state, *launcher) ? 0 : weight;
+  }
+
+ private:
+  const LauncherGoalTracking* launcherGoalTracking_ = nullptr;
+};
+TYPE(TargetEvaluatorLauncher)
 
 }  // namespace
 }  // namespace DunmereGameBoard

@@ -1,8 +1,82 @@
 #include "board/blockers/Launchers.h"
 
+#include "board/rules/Goals.h"
+#include "engine/core/Environment.h"
+
 namespace DunmereGameBoard {
 
 TYPE(LauncherState, JsonId{"LauncherState"})
 TYPE(Launcher)
+
+bool LauncherGoalTracking::HasReachedGoal(const LauncherState& state, const Launcher& launcher) const {
+  for (const IGoalData* goal : goalsTracker_.CollectGoals())
+    if (goal->IsMatch(launcher.PieceToReplace(), state.ColorToSpawn) &&
+        (goal->IsGoalComplete() || HasEnoughPiecesOnBoardToCompleteGoal(*goal)))
+      return true;
+  return false;
+}
+
+bool LauncherGoalTracking::HasEnoughPiecesOnBoardToCompleteGoal(const IGoalData& goal) const {
+  const std::int32_t needed = goal.GoalAmountLeft();
+  std::int32_t found = 0;
+  cells_.Iterate(OnlyEnabledCells, [&](const Cell* cell) {
+    return goal.CellContributesTowardsActiveGoal(cell) && ++found == needed;
+  });
+  return found > 0 && found == needed;
+}
+
+LauncherSystem::LauncherSystem(Pieces& pieces, Cells& cells, IGoalsTracker& goalsTracker,
+                               AttackSystem& attackSystem)
+    : LauncherGoalTracking(goalsTracker, cells), pieces_(pieces) {
+  attackSystem.PieceHit.add([this](const HitInfo& hit) { OnPieceHit(hit); });
+  pieces.PieceAdded.add([this](Piece*) { isDirty_ = true; });
+  for (IGoalData* goal : goalsTracker.CollectGoals()) goal->GoalStateChanged.add([this] { isDirty_ = true; });
+}
+
+void LauncherSystem::Tick() {
+  if (!isDirty_) return;
+  DisableAllLaunchersWithCompletedGoal();
+  isDirty_ = false;
+}
+
+void LauncherSystem::OnPieceHit(const HitInfo& hitInfo) {
+  const Launcher* launcher = hitInfo.piece->GetComponent<Launcher>();
+  if (!launcher) return;
+  auto* state = hitInfo.piece->States.GetState<LauncherState>();
+  if (state->IsDisabled) return;
+  state->Hit(hitInfo.damage);
+  if (state->Hits < state->HitsNeededToSpawn) return;
+  SpawnPieces(*state, *launcher);
+  state->ResetHits();
+}
+
+void LauncherSystem::SpawnPieces(const LauncherState& state, const Launcher& launcher) {
+  std::vector<Piece*> replaceable;
+  for (Piece* piece : pieces_.IteratePieces(OnlyEnabledCells))
+    if (!piece->IsBusy() && piece->Definition().id == launcher.PieceToReplace()) replaceable.push_back(piece);
+  const auto count = static_cast<std::int32_t>(replaceable.size());
+  for (std::int32_t i = 0; i + 1 < count; ++i)
+    std::swap(replaceable[static_cast<std::size_t>(i)],
+              replaceable[static_cast<std::size_t>(engine::environment().random.range(i, count))]);
+  replaceable.resize(static_cast<std::size_t>(std::clamp(state.SpawnAmount, 0, count)));
+  for (Piece* piece : replaceable) {
+    const Coord at = piece->GetCell()->coord;
+    pieces_.CollectForGoal(piece);
+    pieces_.Remove(piece);
+    Piece* clone = pieces_.ClonePieceAt(piece, at, [](Piece* made) {
+      made->States.RemoveState<PieceCollectedForGoalState>();  // that was the old one
+    });
+    if (auto* colour = clone->States.GetState<ColorableState>()) colour->SetColors(state.ColorToSpawn);
+  }
+}
+
+void LauncherSystem::DisableAllLaunchersWithCompletedGoal() {
+  for (Piece* piece : pieces_.IteratePieces(OnlyEnabledCells))
+    if (const Launcher* launcher = piece->GetComponent<Launcher>())
+      if (auto* state = piece->States.GetState<LauncherState>();
+          !state->IsDisabled && state->DisableAfterGoalIsReached &&
+          LauncherGoalTracking.HasReachedGoal(*state, *launcher))
+        state->Disable();
+}
 
 }  // namespace DunmereGameBoard

@@ -2,9 +2,21 @@
 
 #include <algorithm>
 
+#include "board/blockers/Cages.h"
 #include "board/blockers/Carpets.h"
+#include "board/blockers/Cherries.h"
+#include "board/blockers/Collectors.h"
+#include "board/blockers/CrumblingWall.h"
+#include "board/blockers/DeathCountdown.h"
+#include "board/blockers/DropCollectibles.h"
+#include "board/blockers/Flounder.h"
+#include "board/blockers/Launchers.h"
 #include "board/blockers/LevelRegions.h"
+#include "board/blockers/MegaBlocker.h"
+#include "board/blockers/Mirror.h"
+#include "board/blockers/Rabbits.h"
 #include "board/blockers/RetractableBlocker.h"
+#include "board/blockers/Snowman.h"
 #include "board/blockers/Spreader.h"
 #include "board/blockers/UnlockableAreas.h"
 #include "board/powers/Magic.h"
@@ -74,9 +86,21 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   ADD(ShuffleSystem, board, stability, hints);
   ADD(BoosterSystem, board);
   ADD(ActivePowerPiecesSystem);
+  ADD(RabbitBushSystem, board);
+  ADD(FlounderSystem, gravity, attack, pieces);
+  ADD(DropCollectorSystem, board.Cells, pieces, board.Input);
+  ADD(CageSystem, pieces, matching, attack);
+  ADD(CherryCollectorSystem, pieces, attack);
+  ADD(CrumblingWallSystem, pieces);
+  ADD(MegaBlockerSystem, pieces);
+  ADD(SnowmanSystem, pieces, board.Cells);
   ADD(LevelUnboxingSystem, board);
   ADD(PowerPieceUtility, board);
   ADD(PowerPieceContainerSystem, pieces);
+  ADD(MirrorSystem, pieces, attack);
+  ADD(LimitedCollectorSystem, pieces, goals, attack, board.PieceDefinitionDatabase);
+  ADD(LauncherSystem, pieces, board.Cells, goals, attack);
+  ADD(DeathCountdownSystem, board, movesTracker);
   ADD(MagicColorPickerSystem, pieces, board.PieceDefinitionDatabase, matching);
   ADD(PortalSystem, board, gravity);
 #undef ADD

@@ -1,0 +1,191 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "board/blockers/Cages.h"
+#include "board/blockers/Carpets.h"
+#include "board/blockers/CrumblingWall.h"
+#include "board/blockers/DeathCountdown.h"
+#include "board/blockers/Flounder.h"
+#include "board/blockers/Launchers.h"
+#include "board/blockers/MegaBlocker.h"
+#include "board/blockers/Rabbits.h"
+#include "board/engine/Health.h"
+#include "board/rules/Goals.h"
+#include "board/rules/MatchingSystem.h"
+#include "support/TextBoard.h"
+
+using namespace DunmereGameBoard;
+
+namespace {
+
+// Every board holds a power piece somewhere, or it would be shuffled.
+struct Creatures : TextBoard {
+  Creatures(const char* drawing, std::string pieces, std::string goals = {})
+      : TextBoard(drawing, {.goals = std::move(goals), .pieces = std::move(pieces)}) {}
+  Piece* At(Coord at, BoardLayer layer = BoardLayer::Main) const {
+    return board->Pieces.GetPieceAt(at, static_cast<std::int32_t>(layer), AllCells);
+  }
+  void Hit(Coord at, HitType type = HitType::Power, MatchColors colours = MatchColors::None) {
+    board->Attacking()->CreateAttackScope(colours)->DirectHitCell(at, type, nullptr);
+  }
+  std::int32_t Left(int goal = 0) const {
+    return board->GetSystem<IGoalsTracker>()->CollectGoals()[static_cast<std::size_t>(goal)]->GoalAmountLeft();
+  }
+};
+
+}  // namespace
+
+TEST(Cages, AreHitInPlaceOfWhatTheyHold) {
+  Creatures b("RR.Rv\nGBYG.\n", R"({"x":1,"y":1,"id":"f"})");
+  int shaken = 0;
+  b.board->GetSystem<CageSystem>()->OnNeibourShake.add([&](Piece*) { ++shaken; });
+  b.Hit({0, 1});
+  EXPECT_EQ(shaken, 1);
+  const int before = b.At({1, 1}, BoardLayer::Attachments)->States.GetState<HealthState>()->hitPoints;
+  std::vector<Coord> cluster{{0, 1}, {1, 1}};
+  b.board->GetSystem<MatchingSystem>()->WillClearCluster(cluster);
+  EXPECT_EQ(cluster, (std::vector<Coord>{{0, 1}}));
+  Piece* cage = b.At({1, 1}, BoardLayer::Attachments);
+  EXPECT_TRUE(!cage || cage->States.GetState<HealthState>()->hitPoints < before);
+  EXPECT_TRUE(b.At({1, 1}));
+}
+
+TEST(CarpetSpawner, LaysSandAroundItself) {
+  Creatures b("RGB\nG.G\nBGR\n", R"({"x":1,"y":1,"id":"K"})");
+  for (int i = 0; i < 4 && b.At({1, 1}); ++i) b.Hit({1, 1}), b.Step(40);
+  int sand = 0;
+  b.board->Cells.Iterate(AllCells, [&](const Cell* cell) {
+    Piece* piece = cell->GetPiece(static_cast<std::int32_t>(BoardLayer::Bottom));
+    if (piece && piece->GetComponent<Carpet>()) ++sand;
+  });
+  EXPECT_EQ(sand, 9);
+}
+
+TEST(Cherries, AreCollectedOnceNothingCoversThem) {
+  Creatures b(".#v\n", R"({"x":0,"y":0,"id":"l"},{"x":0,"y":0,"id":"L"})", R"({"id":"l","pg":1})");
+  b.Step(60);
+  EXPECT_EQ(b.Left(), 1);
+  for (int i = 0; i < 4; ++i) b.Hit({0, 0}), b.Step(5);
+  b.Step(60);
+  EXPECT_EQ(b.Left(), 0);
+}
+
+TEST(LimitedCollectors, GoOnceTheirGoalIsReached) {
+  Creatures b(". .#v\n", R"({"x":0,"y":0,"id":"S"},{"x":2,"y":0,"id":"S"})", R"({"id":"S","pg":3})");
+  for (int left : {2, 1}) {
+    b.Hit({0, 0}), b.Step(2);
+    EXPECT_EQ(b.Left(), left);
+  }
+  EXPECT_TRUE(b.At({0, 0}) && b.At({2, 0}));
+  b.Hit({2, 0}), b.Step(90);
+  EXPECT_FALSE(b.At({0, 0}) || b.At({2, 0}));
+}
+
+TEST(Launchers, TurnPiecesIntoGoalPiecesUntilThereAreEnough) {
+  Creatures b(".RGB#v\nRGBR##\n", R"({"x":0,"y":1,"id":"p"})", R"({"id":"n","pg":4,"c":16})");
+  auto pink = [&] {
+    int count = 0;
+    for (Piece* piece : b.board->Pieces.IteratePieces(AllCells))
+      count += ColorableState::TryGetColour(piece) == MatchColors::Pink;
+    return count;
+  };
+  for (int i = 0; i < 3; ++i) b.Hit({0, 1}), b.Step();
+  EXPECT_EQ(pink(), 3);
+  EXPECT_FALSE(b.At({0, 1})->States.GetState<LauncherState>()->IsDisabled);
+  for (int i = 0; i < 3; ++i) b.Hit({0, 1}), b.Step();
+  EXPECT_GE(pink(), 4);
+  b.Step(2);
+  EXPECT_TRUE(b.At({0, 1})->States.GetState<LauncherState>()->IsDisabled);
+}
+
+TEST(Rabbits, HopToAFreeBushWhenTheirsIsGone) {
+  Creatures b("....#v\n", R"({"x":0,"y":0,"id":"a","sd":[{"_type_":"RabbitBushState","hr":true}]},
+                           {"x":3,"y":0,"id":"a","sd":[{"_type_":"RabbitBushState","hr":false}]})",
+              R"({"id":"a","pg":2})");
+  auto& system = *b.board->GetSystem<RabbitBushSystem>();
+  IGoalData* goal = b.board->GetSystem<IGoalsTracker>()->CollectGoals()[0];
+  ASSERT_EQ(system.RabbitRepository.Rabbits().size(), 1u);
+  EXPECT_EQ(goal->VisibleGoalAmountLeft(), 1);
+  Rabbit* rabbit = system.RabbitRepository.Rabbits()[0];
+  b.Hit({0, 0}), b.Step(30);
+  EXPECT_EQ(rabbit->HomeState->piece, b.At({3, 0}));
+  EXPECT_FALSE(b.At({0, 0}));
+  EXPECT_EQ(b.Left(), 1);
+  b.Step(120);
+  EXPECT_EQ(rabbit->Position(), engine::Vec2(3, 0.2f));
+  Piece* last = b.At({3, 0});
+  b.Hit({3, 0}), b.Step(1);
+  EXPECT_TRUE(goal->ShouldShowCollectionAnimation(last));  // nowhere to go
+  b.Step(60);
+  EXPECT_EQ(b.Left(), 0);
+}
+
+TEST(Snowmen, LeaveSandWhereItsLayerIsFree) {
+  Creatures b(".....\n.....\n.....\n....v\n", R"({"x":1,"y":1,"id":"z"},{"x":0,"y":0,"id":"c"})");
+  Piece* there = b.At({0, 0}, BoardLayer::Bottom);
+  for (int i = 0; i < 6 && b.At({1, 1}); ++i) b.Hit({1, 1}), b.Step(60);
+  EXPECT_FALSE(b.At({1, 1}));
+  EXPECT_EQ(b.At({0, 0}, BoardLayer::Bottom), there);
+  EXPECT_TRUE(b.At({0, 1}, BoardLayer::Bottom));
+  EXPECT_EQ(b.Faults(), "");
+}
+
+TEST(CrumblingWalls, FallAsOneByTheirIndex) {
+  auto wall = [](int x, int i) {
+    return "{\"x\":" + std::to_string(x) + R"(,"y":0,"id":"w","sd":[{"_type_":"CrumblingWallState","i":)" +
+           std::to_string(i) + "}]}";
+  };
+  Creatures b(".....#v\n", wall(0, 1) + "," + wall(1, 1) + "," + wall(2, 1) + "," + wall(3, 2));
+  for (int i = 0; i < 8 && b.At({0, 0}); ++i) b.Hit({0, 0}), b.Step(1);
+  EXPECT_TRUE(b.board->IsLogicRunning());  // unstable until the wall is gone
+  b.Step(90);
+  EXPECT_FALSE(b.At({0, 0}) || b.At({1, 0}) || b.At({2, 0}));
+  EXPECT_TRUE(b.At({3, 0}));
+}
+
+TEST(Flounders, AreFreedWhenTheLastSandIsGone) {
+  Creatures b("...\n..v\n", R"({"x":0,"y":0,"id":"y"},{"x":0,"y":0,"id":"c"},{"x":1,"y":0,"id":"c"})",
+              R"({"id":"y","pg":1})");
+  auto& system = *b.board->GetSystem<FlounderSystem>();
+  for (Coord at : {Coord(0, 0), Coord(1, 0)}) {
+    EXPECT_EQ(b.Left(), 1);
+    Piece* sand = b.At(at, BoardLayer::Bottom);
+    EXPECT_TRUE(system.IsPieceCoveringFlounder(sand));
+    sand->Die();
+    b.Step(60);
+  }
+  EXPECT_EQ(b.Left(), 0);
+}
+
+TEST(MegaBlockers, GiveTheirItemsWithTheirLastHitPoints) {
+  MegaBlocker blocker;
+  struct {
+    int previous, current, items;
+  } cases[] = {{8, 5, 0}, {5, 4, 1}, {4, 0, 3}, {8, 2, 3}, {1, 0, 0}};
+  for (auto& c : cases)
+    EXPECT_EQ(MegaBlockerSystem::GetTimesToCollectPiece(blocker, c.previous, c.current), c.items);
+  Creatures b("....\n....\n...v\n", R"({"x":0,"y":0,"id":"q"})", R"({"id":"q","ca":true})");
+  const int items = b.Left();
+  for (int i = 0; i < 12 && b.At({0, 0}); ++i) {
+    b.Hit({0, 0}), b.Step(20);
+    EXPECT_LE(b.Left(), items);
+  }
+  EXPECT_EQ(b.Left(), 0);
+}
+
+TEST(HermitCrabs, AreCollectedWhereTheyCanFallNoFurther) {
+  Creatures b("..\n.v\n", R"({"x":0,"y":1,"id":"d"})", R"({"id":"d","pg":1})");
+  b.Step(20);
+  EXPECT_FALSE(b.board->Stability()->IsBoardStable());
+  b.Step(90);
+  EXPECT_EQ(b.Left(), 0);
+}
+
+TEST(Mirrors, TakeTheColourOfTheMatchBesideThem) {
+  for (HitType type : {HitType::Neighbor, HitType::Power}) {
+    Creatures b(".#v\n", R"({"x":0,"y":0,"id":"j"})");
+    b.Hit({0, 0}, type, MatchColors::Green), b.Step(30);
+    EXPECT_EQ(b.Draw(), type == HitType::Neighbor ? "G#v\n" : ".#v\n");
+  }
+}
