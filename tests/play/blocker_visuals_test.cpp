@@ -51,7 +51,7 @@ TEST_F(BlockerVisualsTest, HoneysRustleAroundAHitAndDownAColumnOfFallingPieces) 
 }
 
 TEST_F(BlockerVisualsTest, AHitThatCutsAnEntryShortLeavesTheFigureResponsive) {
-  Show("lGR\n");
+  Show("lGR\n", R"({"x":0,"y":0,"id":"L"})");  // a leaf keeps it where it is
   auto& snail = Visual<VisualSkeletalReactions>({0, 0});
   auto playing = [&] {
     game.step();

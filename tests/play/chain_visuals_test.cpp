@@ -6,6 +6,7 @@
 #include "board/piecevisuals/TreeTrunkVisuals.h"
 #include "board/piecevisuals/VisualCage.h"
 #include "board/piecevisuals/VisualHermitCrab.h"
+#include "board/piecevisuals/VisualKeyProviderSystem.h"
 #include "board/piecevisuals/VisualKeys.h"
 #include "board/piecevisuals/VisualRetractableBlocker.h"
 #include "board/piecevisuals/VisualSingleDirectionEelRetractableBlocker.h"
@@ -207,6 +208,23 @@ TEST_F(ChainVisualsTest, APadlockCountsKeysThatStandInARow) {
   padlock->keyCountLabel = Object::createRect("count")->add<engine::Text>();
   padlock->VisualPieceCreated(visuals->GetVisualPiece(&At({1, 0})));
   EXPECT_EQ(padlock->keyCountLabel->text(), "1 / 3");
+
+  struct Targets final : BattleTargetSystem {};
+  GameBoard& board = *text->board;
+  auto* providing = board.AddSystem(board.Make<KeyProviderSystem>(*board.Make<Targets>()));
+  auto* flights = visuals->object()->get<VisualKeyProviderSystem>();
+  flights->OnGameBoardChange(board, *visuals);
+  padlock->padlockVisuals = own({1, 0}, "target");
+  const Ref<Object> flying = keys->keysRoot;
+  const Vec3 from = flying->place()->worldPosition(), to = padlock->padlockVisuals->place()->worldPosition();
+  providing->StartedProvidingKeys(&At({0, 0}), &At({1, 0}), 0.5f);
+  board.Pieces.Remove(&At({0, 0}));  // they outlive their piece
+  game.step(15);
+  ASSERT_TRUE(flying);
+  EXPECT_NEAR(engine::distance(flying->place()->worldPosition(), engine::lerp(from, to, 0.5f)), 0,
+              engine::distance(from, to) * 0.1f);
+  game.step(20);
+  EXPECT_FALSE(flying);
   lock->ProvideKeys(2);
   EXPECT_FALSE(padlock->visualsRoot->active());
 }
