@@ -6,6 +6,7 @@
 #include "board/piecevisuals/VisualFlounder.h"
 #include "board/piecevisuals/VisualHoneySystem.h"
 #include "board/piecevisuals/VisualMegaBlocker.h"
+#include "board/piecevisuals/VisualRabbits.h"
 #include "board/piecevisuals/VisualSkeletalHitStates.h"
 #include "board/piecevisuals/VisualSkeletalReactions.h"
 #include "engine/resources/Authored.h"
@@ -166,6 +167,32 @@ TEST_F(BlockerVisualsTest, ACrateLosesItsLidThenItsItems) {
   EXPECT_EQ(items(), 3u);
   crate.AnimateChangeOfHitPoints(3, 0, 2);
   EXPECT_EQ(effects(), 6u) << "two items and the crate, with one left in it";
+}
+
+TEST_F(BlockerVisualsTest, AFishLeavesItsBushAndSettlesInAnother) {
+  Show("R.G\nGRa\n", R"({"x":1,"y":1,"id":"a","sd":[{"_type_":"RabbitBushState","hr":true}]})");
+  const Figure home = Visual<VisualRabbitBush>({1, 1}).FrontSkeletal,
+               next = Visual<VisualRabbitBush>({2, 0}).FrontSkeletal;
+  EXPECT_TRUE(Playing(home).starts_with("idleWithFish"));
+  EXPECT_EQ(Playing(next), "idleNoFish");
+  const auto& fish =
+      *visuals->object()->get<VisualRabbitBushSystem>()->VisualRabbitRepository()->VisualRabbits()[0];
+  const Figure swimmer = fish.Transform()->object()->getBelow<engine::SkeletalRenderer>(true);
+  EXPECT_FALSE(swimmer->object()->active());
+
+  Hit({1, 1});
+  EXPECT_EQ(Playing(home), "destroyed");
+  auto plays = [&](const Figure& figure, std::string_view animation) {
+    return game.runUntil([&] { return figure->object()->active() && Playing(figure) == animation; }, 80);
+  };
+  EXPECT_TRUE(plays(swimmer, "movementStarted"));
+  EXPECT_EQ(fish.Transform()->position().z, VisualRabbit::SPRITE_Z_POSITION);
+  EXPECT_TRUE(plays(swimmer, "right"));
+  EXPECT_TRUE(plays(next, "fishEnters"));
+  EXPECT_EQ(Playing(swimmer), "rightArrive");
+  game.step(90);
+  EXPECT_FALSE(swimmer->object()->active());
+  EXPECT_TRUE(Playing(next).starts_with("idleWithFish"));
 }
 
 TEST_F(BlockerVisualsTest, ACoinBoxShowsItsDamageInThreeSteps) {
