@@ -91,6 +91,11 @@ TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
   const engine::Ref<VisualBoard> first = visuals();
   board()->MovesTracker.AddMoves(-moves);
   ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
+  for (const char* button : {"ContinueViewCollectGoal/Board/Close", "PreAttemptViewCollectGoal/Board/Play"}) {
+    ASSERT_TRUE(game.runUntil([&] { return game.object(button) != nullptr; }));
+    game.step(40);
+    game.tap(button);
+  }
   ASSERT_TRUE(game.runUntil([&] { return !first; }));
   ASSERT_TRUE(levelscreen::enter(game));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);

@@ -138,7 +138,16 @@ class IPreGameBoostersApplier {
 };
 
 // The row of boosters in the pop-up before a level.
-class IPreGameBoostersView;
+class PreGameBoosterButton;
+class IPreGameBoostersView {
+ public:
+  virtual const std::vector<PreGameBoosterButton*>& Buttons() const = 0;
+  engine::Event<const std::shared_ptr<IBoosterDefinition>&> ButtonClicked;
+  virtual void CreateButtonsForDefinitions(const BoosterDefinitionList& definitions) = 0;
+
+ protected:
+  ~IPreGameBoostersView() = default;
+};
 class IPreGameBoostersViewController {
  public:
   virtual ~IPreGameBoostersViewController() = default;

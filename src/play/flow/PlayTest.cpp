@@ -5,7 +5,9 @@
 #include "foundation/composition/Container.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/economy/inventory/ClientInventory.h"
+#include "play/mainlevels/FirstTimeUserExperienceAnalytics.h"
 #include "play/mainlevels/MainLevels.h"
+#include "play/mainlevels/MainLevelsAnalytics.h"
 #include "play/mainlevels/MainLevelsCheats.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/OutOfContent.h"
@@ -23,7 +25,7 @@ using namespace DunmereGameBoard;
 class PlayTest final : public Component {
  public:
   void fields(engine::Fields& f) override { f("music", music); }
-  void created() override { flow_.Run(Run()); }
+  void started() override { flow_.Run(Run()); }
   Asset<MusicAsset> music;
 
  private:
@@ -53,6 +55,8 @@ class PlayTest final : public Component {
     container_.Resolve<Larkspire::ClientInventory::ClientInventorySystem>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
     container_.Resolve<Dunmere::MainLevelCheats::MainLevelsCheatsSystem>();
+    container_.Resolve<Dunmere::MainLevelsAnalytics::MainLevelEventsLogger>();
+    container_.Resolve<Dunmere::FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<IHapticFeedbackDecorator>();
     lifeCycle->BootWasCompleted();

@@ -4,6 +4,7 @@ namespace Dunmere::MainLevels {
 
 TYPE(AttemptEndedView)
 TYPE(LevelCompleteView)
+TYPE(MainLevelAftermathView)
 TYPE(MainLevelRewardView)
 
 }  // namespace Dunmere::MainLevels

@@ -2,6 +2,7 @@
 #include "foundation/composition/Producer.h"
 #include "play/mainlevels/EndScreens.h"
 #include "play/mainlevels/MainLevelFlow.h"
+#include "play/mainlevels/Widgets.h"
 
 namespace Dunmere::MainLevels {
 
@@ -55,6 +56,10 @@ class MainLevelStarter final : public IMainLevelStarter {
 };
 
 struct MainLevelsSystem {
+  std::unique_ptr<MainLevelNameWidgetController> nameWidgetController;
+  std::unique_ptr<MainLevelRewardWidgetController> rewardWidgetController;
+  std::unique_ptr<MainLevelCollectGoalWidgetController> collectGoalWidgetController;
+  std::unique_ptr<LevelCompleteTextWidgetController> levelCompleteTextWidgetController;
   std::shared_ptr<MainFlowTransitionController> transitionController;
   std::unique_ptr<IMainLevelFlowFactory> mainLevelFlowFactory;
   std::unique_ptr<IMainLevelStarter> mainLevelStarter;
@@ -66,8 +71,16 @@ struct MainLevelsSystem {
       DunmereGameBoard::PlayLevel::IPlayLevelFlowFactory* playLevelFlows,
       IUncompletedLevelAttemptLivesConsumer* livesConsumer, Continue::IContinueFlowFactory* continues,
       IFirstTimePlayingProvider* firstTimePlaying, IFullscreenTransitionController* transition,
-      IFullscreenTransitionViewFactory* transitionViews, IChestFlowFactory* chests) {
+      IFullscreenTransitionViewFactory* transitionViews, IChestFlowFactory* chests,
+      IMainProgressionModel* mainProgression, play::LevelAttemptFactory* levelAttempts,
+      play::LevelStageFactory* levelStages) {
     MainLevelsSystem system;
+    system.nameWidgetController = std::make_unique<MainLevelNameWidgetController>(*levels, *mainProgression);
+    system.rewardWidgetController = std::make_unique<MainLevelRewardWidgetController>(*rewardModel);
+    system.collectGoalWidgetController =
+        std::make_unique<MainLevelCollectGoalWidgetController>(*levelAttempts, *levelStages, *levels);
+    system.levelCompleteTextWidgetController =
+        std::make_unique<LevelCompleteTextWidgetController>(*assets->GetLevelCompleteTextDatabase());
     system.transitionController =
         std::make_shared<MainFlowTransitionController>(*fullScreenStack, *transition, *transitionViews);
     system.mainLevelFlowFactory = std::make_unique<MainLevelFlowFactory>(

@@ -1,15 +1,13 @@
-#include "engine/canvas/Text.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "meta/economy/chests/Chests.h"
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/shop/Shop.h"
-#include "play/mainlevels/Continue.h"
+#include "play/boosters/Boosters.h"
 #include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/OutOfContent.h"
-#include "play/mainlevels/PreAttempt.h"
 #include "ui/screens/Flows.h"
 
 // What the main levels ask of modules that don't exist yet. Each class leaves when its module comes: a
@@ -71,21 +69,15 @@ SERVICE(ClosedShop)
 
 class CoinsOnly final : public IRewardWidgetController {
  public:
-  explicit CoinsOnly(std::shared_ptr<VisualReward> reward) : reward_(std::move(reward)) {}
   void Initialize(engine::Place* anchor, std::vector<IRewardTransactionTarget*>) override {
     auto* coins = AssetModels::Create<engine::Object>("MainLevels/MainLevelReward", anchor);
     coins->setLayer(anchor->object()->layer(), true);
-    for (const GameItemAmount& item : reward_->RewardPackage->GameItemsPackage->Items)
-      coins->getBelow<engine::Text>()->setText(std::to_string(item.Amount));
   }
   void HidePackage() override {}
   void ShowItems() override {}
   Step RunOpenFlow(QuellarModules::VisualRewards::IRewardStateReader*) override { co_return; }
   Step RunOpen() override { co_return; }
   Step RunClaimFlow() override { co_yield FiberHelper::Wait(1.2f); }
-
- private:
-  std::shared_ptr<VisualReward> reward_;
 };
 
 class UnseenRewards final : public IVisualRewardFactory,
@@ -102,9 +94,9 @@ class UnseenRewards final : public IVisualRewardFactory,
   std::shared_ptr<IFlow> CreateAutoOpenClaimFlow(std::shared_ptr<VisualReward>, IView*) override {
     return nothing();
   }
-  std::shared_ptr<IRewardWidgetController> CreateRewardWidgetController(std::shared_ptr<VisualReward> reward,
+  std::shared_ptr<IRewardWidgetController> CreateRewardWidgetController(std::shared_ptr<VisualReward>,
                                                                         IView*) override {
-    return std::make_shared<CoinsOnly>(std::move(reward));
+    return std::make_shared<CoinsOnly>();
   }
 };
 SERVICE(UnseenRewards)
@@ -164,31 +156,28 @@ class LevelRewardFlows final : public IChestFlowFactory {
 };
 SERVICE(LevelRewardFlows, IMainLevelRewardFlowFactory, IGameItemsDistributor, IChestsModel)
 
-// --- the pop-ups around a level: they let everybody in, and offer nothing ---------------------------------
+// --- boosters: the player has none ------------------------------------------------------------------------
 
-class NoPreAttempt final : public IPreAttemptFlowFactory {
+class NoBoosters final : public PlayFlow::IBoosterModel,
+                         public PlayFlow::IPreGameBoostersViewControllerFactory {
  public:
-  std::shared_ptr<IFiberRunnable> CreatePreAttemptFlow(std::shared_ptr<BoardEngine::LevelData>,
-                                                       EnumeratorResult<bool> wasAbandonedResult) override {
-    wasAbandonedResult.set(false);
-    return nothing();
+  const PlayFlow::BoosterDefinitionList& Boosters() const override { return none_; }
+  std::shared_ptr<IBoosterDefinition> GetBoosterDefinition(const PlayFlow::InventoryItem&) const override {
+    return nullptr;
   }
-  std::shared_ptr<IFiberRunnable> CreatePreAttemptLivesFlow(EnumeratorResult<bool> hasLivesResult) override {
-    hasLivesResult.set(true);
-    return nothing();
+  std::int32_t GetAmountInInventory(const PlayFlow::InventoryItem&) const override { return 0; }
+  void ConsumeBooster(const PlayFlow::InventoryItem&, std::int32_t, const std::string&) override {}
+  std::shared_ptr<PlayFlow::IPreGameBoostersViewController> Create(PlayFlow::IPreGameBoostersView*) override {
+    class NoChoice final : public PlayFlow::IPreGameBoostersViewController {
+      void Initialize() override {}
+    };
+    return std::make_shared<NoChoice>();
   }
-};
-SERVICE(NoPreAttempt)
 
-class NoContinue final : public Continue::IContinueFlowFactory {
- public:
-  std::shared_ptr<IFiberRunnable> Create(std::shared_ptr<BoardEngine::LevelData>, play::ILevelAttempt*,
-                                         EnumeratorResult<Continue::ContinueFlowResult> result) override {
-    result.set(Continue::ContinueFlowResult::Cancelled);
-    return nothing();
-  }
+ private:
+  PlayFlow::BoosterDefinitionList none_;
 };
-SERVICE(NoContinue)
+SERVICE(NoBoosters)
 
 // --- the home screen: the open sea, to which a level returns ----------------------------------------------
 

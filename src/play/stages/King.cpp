@@ -6,6 +6,7 @@ namespace DunmereGameBoard {
 
 TYPE(KingSimulationInstantiator)
 TYPE(KingRotation)
+TYPE(KingLevelCompleteSimulation)
 
 void KingSimulationInstantiator::VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) {
   if (instance_ || !kingSimulationPrefab) return;
@@ -22,6 +23,11 @@ void KingSimulationInstantiator::enabledChanged(bool on) {
 void KingRotation::frame() {
   place()->setEuler(
       engine::lerpUnclamped(start, end, curve.evaluate(static_cast<float>(engine::environment().now))));
+}
+
+void KingLevelCompleteSimulation::frame() {
+  shadowCameraTransform->setWorldPosition(shadowCameraFollowTransform->worldPosition() +
+                                          shadowCameraTransform->forward() * followOffset);
 }
 
 }  // namespace DunmereGameBoard

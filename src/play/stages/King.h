@@ -25,4 +25,19 @@ class KingRotation final : public Component {
   Curve curve;      // over the game's time
 };
 
+// The king's celebration of a won level. Its shadows are taken by a camera that follows him.
+class KingLevelCompleteSimulation final : public Component {
+ public:
+  void fields(engine::Fields& f) override {
+    f("kingCamera", kingCamera), f("shadowCameraTransform", shadowCameraTransform),
+        f("shadowCameraFollowTransform", shadowCameraFollowTransform), f("followOffset", followOffset);
+  }
+  void frame() override;
+  engine::Camera* KingCamera() const { return kingCamera.get(); }
+
+  Ref<engine::Camera> kingCamera;
+  Ref<Place> shadowCameraTransform, shadowCameraFollowTransform;
+  float followOffset = 0;
+};
+
 }  // namespace DunmereGameBoard

@@ -1,18 +1,26 @@
 #include "play/stages/LevelAttempts.h"
 
+#include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
+#include "play/boosters/Boosters.h"
 
 namespace play {
 
 BUILDER(LevelAttemptsSystem)
 
-LevelAttemptsSystem LevelAttemptsSystem::Build(IGameBoardFactory* gameBoardFactory) {
+LevelAttemptsSystem LevelAttemptsSystem::Build(IGameBoardFactory* gameBoardFactory,
+                                               PlayFlow::IBoosterModel* boosterModel) {
   LevelAttemptsSystem system;
   system.levelStageAttemptRunnerFactoryRegistry =
       std::make_unique<StageTypeRegistry<ILevelStageAttemptRunnerFactory>>();
   system.levelStageFactory =
       std::make_unique<LevelStageFactory>(*gameBoardFactory, *system.levelStageAttemptRunnerFactoryRegistry);
-  system.levelAttemptFactory = std::make_unique<LevelAttemptFactory>();
+  system.customStageMetricsFactoryRegistry =
+      std::make_unique<StageTypeRegistry<ICustomStageMetricsFactory>>();
+  system.customLevelMetricsFactory =
+      std::make_unique<CustomLevelMetricsFactory>(*system.customStageMetricsFactoryRegistry);
+  system.levelAttemptFactory =
+      std::make_unique<LevelAttemptFactory>(*boosterModel, *system.customLevelMetricsFactory);
   system.visualLevelAttemptFactory = std::make_unique<VisualLevelAttemptFactory>();
   return system;
 }
@@ -21,15 +29,37 @@ LevelAttemptsSystem LevelAttemptsSystem::Build(IGameBoardFactory* gameBoardFacto
 
 namespace DunmereGameBoard::CollectGoals {
 
+using Dunmere::Continue::IContinueView;
+using Dunmere::Continue::IContinueViewFactory;
+using Dunmere::PreAttempts::IPreAttemptView;
+using Dunmere::PreAttempts::IPreAttemptViewFactory;
+
 SERVICE(CollectGoalSystem, StageTypeRegistry<IGameBoardFactory>, StageTypeRegistry<IInGameUIProvider>,
-        StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>)
+        StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>, StageTypeRegistry<IPreAttemptViewFactory>,
+        StageTypeRegistry<IContinueViewFactory>)
+
+IPreAttemptView* CollectGoalPreAttemptViewFactory::Create(const LevelData& levelData) {
+  auto* basic = levelData.GetData<LevelBasicData>();
+  const LevelDifficulty difficulty = basic ? basic->Difficulty : LevelDifficulty::Normal;
+  return AssetModels::Create<IPreAttemptView>(
+      difficulty == LevelDifficulty::VeryHard ? "PreAttempts/PreAttemptViewCollectGoalSuperHard"
+      : difficulty == LevelDifficulty::Hard   ? "PreAttempts/PreAttemptViewCollectGoalHard"
+                                              : "PreAttempts/PreAttemptViewCollectGoal");
+}
+IContinueView* CollectGoalContinueViewFactory::Create(const LevelData&) {
+  return AssetModels::Create<IContinueView>("Continue/ContinueViewCollectGoal");
+}
 
 CollectGoalSystem::CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards,
                                      StageTypeRegistry<IInGameUIProvider>* interfaces,
-                                     StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners) {
+                                     StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners,
+                                     StageTypeRegistry<IPreAttemptViewFactory>* preAttemptViews,
+                                     StageTypeRegistry<IContinueViewFactory>* continueViews) {
   boards->Register<CollectGoalStageType>(&board_);
   interfaces->Register<CollectGoalStageType>(&interface_);
   runners->Register<CollectGoalStageType>(&runner_);
+  preAttemptViews->Register<CollectGoalStageType>(&preAttemptView_);
+  continueViews->Register<CollectGoalStageType>(&continueView_);
 }
 
 }  // namespace DunmereGameBoard::CollectGoals

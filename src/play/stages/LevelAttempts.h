@@ -2,6 +2,9 @@
 
 #include "board/factory/GameBoardFactory.h"
 #include "engine/resources/Resources.h"
+#include "play/mainlevels/Continue.h"
+#include "play/mainlevels/PreAttempt.h"
+#include "play/stages/AttemptMetrics.h"
 #include "play/stages/Interface.h"
 #include "play/stages/LevelStage.h"
 
@@ -10,10 +13,13 @@ namespace play {
 
 struct LevelAttemptsSystem {
   std::unique_ptr<StageTypeRegistry<ILevelStageAttemptRunnerFactory>> levelStageAttemptRunnerFactoryRegistry;
+  std::unique_ptr<StageTypeRegistry<ICustomStageMetricsFactory>> customStageMetricsFactoryRegistry;
+  std::unique_ptr<ICustomLevelMetricsFactory> customLevelMetricsFactory;
   std::unique_ptr<LevelStageFactory> levelStageFactory;
   std::unique_ptr<LevelAttemptFactory> levelAttemptFactory;
   std::unique_ptr<IVisualLevelAttemptFactory> visualLevelAttemptFactory;
-  static LevelAttemptsSystem Build(IGameBoardFactory* gameBoardFactory);
+  static LevelAttemptsSystem Build(IGameBoardFactory* gameBoardFactory,
+                                   PlayFlow::IBoosterModel* boosterModel);
 };
 
 }  // namespace play
@@ -27,17 +33,31 @@ class CollectGoalInGameUIProvider final : public IInGameUIProvider {
   }
 };
 
+// The pop-up before a level tells how hard it is.
+class CollectGoalPreAttemptViewFactory final : public Dunmere::PreAttempts::IPreAttemptViewFactory {
+ public:
+  Dunmere::PreAttempts::IPreAttemptView* Create(const LevelData& levelData) override;
+};
+class CollectGoalContinueViewFactory final : public Dunmere::Continue::IContinueViewFactory {
+ public:
+  Dunmere::Continue::IContinueView* Create(const LevelData&) override;
+};
+
 // Registers the ordinary kind of stage with everything that asks for kinds.
 class CollectGoalSystem {
  public:
   CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards,
                     StageTypeRegistry<IInGameUIProvider>* interfaces,
-                    StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners);
+                    StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners,
+                    StageTypeRegistry<Dunmere::PreAttempts::IPreAttemptViewFactory>* preAttemptViews,
+                    StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>* continueViews);
 
  private:
   CollectGoalGameBoardFactory board_;
   CollectGoalInGameUIProvider interface_;
   play::CollectGoalLevelStageAttemptRunnerFactory runner_;
+  CollectGoalPreAttemptViewFactory preAttemptView_;
+  CollectGoalContinueViewFactory continueView_;
 };
 
 }  // namespace DunmereGameBoard::CollectGoals

@@ -10,6 +10,7 @@
 #include "board/rules/StabilityMonitoringSystem.h"
 #include "board/view/goals/GameboardGoals.h"
 #include "engine/core/Environment.h"
+#include "play/stages/AttemptMetrics.h"
 
 namespace play {
 
@@ -47,8 +48,12 @@ namespace {
 
 class LevelAttempt final : public ILevelAttempt {
  public:
-  explicit LevelAttempt(std::shared_ptr<LevelData> data)
-      : data_(std::move(data)), basic_(*data_->GetData<LevelBasicData>()), moves_(basic_.Moves) {}
+  LevelAttempt(std::shared_ptr<LevelData> data, const PlayFlow::IBoosterModel& boosters,
+               ICustomLevelMetricsFactory& customMetrics)
+      : data_(std::move(data)),
+        basic_(*data_->GetData<LevelBasicData>()),
+        moves_(basic_.Moves),
+        metrics_(*this, boosters, customMetrics) {}
   const std::shared_ptr<LevelData>& Data() const override { return data_; }
   const LevelBasicData& BasicData() const override { return basic_; }
   IMovesTracker& Moves() override { return moves_; }
@@ -58,12 +63,14 @@ class LevelAttempt final : public ILevelAttempt {
     CurrentStageChanged();
   }
   ILevelStage* CurrentStage() const override { return currentStage_; }
+  const ILevelAttemptMetrics& AttemptMetrics() const override { return metrics_; }
 
  private:
   std::shared_ptr<LevelData> data_;
   const LevelBasicData& basic_;
   MovesTracker moves_;
   ILevelStage* currentStage_ = nullptr;
+  LevelAttemptMetrics metrics_;
 };
 
 class LevelStage final : public ILevelStage {
@@ -142,7 +149,7 @@ std::unique_ptr<ILevelAttempt> LevelAttemptFactory::CreateAttempt(
       engine::logError(source + ": the stage has no \"data\"");
       stages->Stages.erase(stages->Stages.begin() + static_cast<std::ptrdiff_t>(i));
     }
-  return std::make_unique<LevelAttempt>(std::move(levelData));
+  return std::make_unique<LevelAttempt>(std::move(levelData), boosters_, customMetrics_);
 }
 
 std::unique_ptr<ILevelStage> LevelStageFactory::Create(ILevelAttempt& attempt,

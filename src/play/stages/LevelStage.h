@@ -8,6 +8,9 @@ namespace DunmereGameBoard {
 class IHintSystem;
 class PowerPieceUtility;
 }  // namespace DunmereGameBoard
+namespace PlayFlow {
+class IBoosterModel;
+}
 
 // One attempt at a level, and the stages it passes through.
 namespace play {
@@ -109,6 +112,9 @@ class ILevelStage {
   engine::Event<const CollectedPieceInfo&> PieceCollected;
 };
 
+class ILevelAttemptMetrics;
+class ICustomLevelMetricsFactory;
+
 class ILevelAttempt {
  public:
   virtual ~ILevelAttempt() = default;
@@ -118,12 +124,19 @@ class ILevelAttempt {
   virtual std::int32_t Seed() const = 0;
   virtual void SetCurrentStage(ILevelStage* newStage) = 0;
   virtual ILevelStage* CurrentStage() const = 0;
+  virtual const ILevelAttemptMetrics& AttemptMetrics() const = 0;
   engine::Event<> CurrentStageChanged;
 };
 
 class LevelAttemptFactory {
  public:
+  LevelAttemptFactory(const PlayFlow::IBoosterModel& boosters, ICustomLevelMetricsFactory& customMetrics)
+      : boosters_(boosters), customMetrics_(customMetrics) {}
   std::unique_ptr<ILevelAttempt> CreateAttempt(std::shared_ptr<BoardEngine::LevelData> levelData) const;
+
+ private:
+  const PlayFlow::IBoosterModel& boosters_;
+  ICustomLevelMetricsFactory& customMetrics_;
 };
 
 class LevelStageFactory {
