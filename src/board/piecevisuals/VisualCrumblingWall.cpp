@@ -3,17 +3,12 @@
 #include <fmt/format.h>
 
 #include "board/blockers/CrumblingWall.h"
-#include "board/piecevisuals/InFront.h"
 
 namespace DunmereGameBoard {
 
 TYPE(VisualCrumblingWall)
 
 void VisualCrumblingWall::OnInitialized() {
-  Piece().Removed.add(engine::UntilGone<Component>(this), [this] {
-    VisualBoard().Pool().SpawnEffectInstance(breakEffect.get(), InFront(place()->position()),
-                                             object()->layer());
-  });
   const std::int32_t index = Piece().States.GetState<CrumblingWallState>()->Index;
   if (index < 0) return engine::logError(fmt::format("There is no wall of index {}", index));
   if (static_cast<std::size_t>(index) < indexColors.size())

@@ -1,20 +1,19 @@
 #pragma once
 
-#include "board/view/effects/BoardEffect.h"
+#include "board/view/core/VisualComponent.h"
 #include "engine/render/SpriteRenderer.h"
 
 namespace DunmereGameBoard {
 
-// Tints the stones of each wall alike, and breaks each as it goes: most fall without a hit.
+// Tints the stones of each wall alike.
 class VisualCrumblingWall final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
-    f("indexColors", indexColors), f("spriteRenderer", spriteRenderer), f("breakEffect", breakEffect);
+    f("indexColors", indexColors), f("spriteRenderer", spriteRenderer);
   }
   void OnInitialized() override;
   std::vector<engine::Color> indexColors;
   Ref<engine::SpriteRenderer> spriteRenderer;
-  Asset<BoardEffect> breakEffect;
 };
 
 }  // namespace DunmereGameBoard

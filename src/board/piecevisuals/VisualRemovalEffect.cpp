@@ -1,0 +1,16 @@
+#include "board/piecevisuals/VisualRemovalEffect.h"
+
+#include "board/piecevisuals/InFront.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualRemovalEffect)
+
+void VisualRemovalEffect::OnInitialized() {
+  Piece().Removed.add(engine::UntilGone<Component>(this), [this] {
+    VisualBoard().Pool().SpawnEffectInstance(effect.get(), InFront(place()->position() + pivot->position()),
+                                             object()->layer());
+  });
+}
+
+}  // namespace DunmereGameBoard
