@@ -143,6 +143,39 @@ TEST_F(PopUps, LeadThroughALossAContinueAndAWin) {
   EXPECT_GE(coins(), 100);
 }
 
+// With what the level asks for, whatever becomes of its document.
+TEST_F(PopUps, TellHowHardTheLevelIs) {
+  using DunmereGameBoard::LevelDifficulty;
+  begin(2);
+  tap("PreAttemptViewCollectGoal/Board/Close");
+  ASSERT_TRUE(game.runUntil([this] { return fibers.IsDone(); }, 1200));
+  auto level = get<IMainLevelProvider>().TryGetCurrentLevel()->LevelData();
+  const BoardEngine::LevelData whole = *level;
+  struct Case {
+    LevelDifficulty difficulty;
+    std::string view;
+  } cases[] = {{LevelDifficulty::Hard, "PreAttemptViewCollectGoalHard"},
+               {LevelDifficulty::VeryHard, "PreAttemptViewCollectGoalSuperHard"},
+               {static_cast<LevelDifficulty>(35), "PreAttemptViewCollectGoal"}};
+  for (const Case& c : cases) {
+    auto basic = std::make_shared<DunmereGameBoard::LevelBasicData>();
+    basic->Difficulty = c.difficulty;
+    level->SetData(basic);
+    play();
+    ASSERT_TRUE(game.runUntil([&] { return game.object(c.view) != nullptr; })) << c.view;
+    EXPECT_EQ(game.object(c.view + "/Board/Title/Label")->get<engine::Text>()->text(), "Level 2");
+    EXPECT_EQ(game.object(c.view + "/Board/Goals")->place()->children().size(), 2u);
+    tap(c.view + "/Board/Close");
+    ASSERT_TRUE(game.runUntil([this] { return fibers.IsDone(); }, 1200));
+  }
+  level->RemoveData<DunmereGameBoard::LevelBasicData>();
+  play();
+  tap("PreAttemptViewCollectGoal/Board/Play");
+  ASSERT_TRUE(game.runUntil([this] { return fibers.IsDone(); }, 1200));
+  EXPECT_EQ(std::ranges::count(game.log, engine::LogType::Error, &Game::Line::type), 1);
+  *level = whole;
+}
+
 TEST_F(PopUps, LetThePlayerLeave) {
   begin(3);
   tap("PreAttemptViewCollectGoal/Board/Close");

@@ -85,9 +85,13 @@ void MainLevelCollectGoalWidget::UpdateGoals(play::ILevelStage& stage) {
 void MainLevelCollectGoalWidgetController::InitializeComponent(MainLevelCollectGoalWidget* widget) {
   BoardEngine::LevelAsset* level = levels_.TryGetCurrentLevel();
   if (!level) return;
-  auto attempt = attempts_.CreateAttempt(level->LevelData());
-  auto stage = stages_.Create(*attempt, level->LevelData(), {});
-  widget->UpdateGoals(*stage);
+  try {
+    auto attempt = attempts_.CreateAttempt(level->LevelData());
+    auto stage = stages_.Create(*attempt, level->LevelData(), {});
+    widget->UpdateGoals(*stage);
+  } catch (const engine::Error&) {
+    // It can't be played. That is told, once, to whoever tries.
+  }
 }
 
 // --- the praise -------------------------------------------------------------------------------------------
