@@ -34,6 +34,7 @@ class LevelCompleteView final : public engine::Component,
   void destroyed() override {
     if (instance_) engine::destroy(instance_->object());
   }
+  void groupChanged() override;  // he leaves with the view
   std::vector<engine::Camera*> GetCustomCameras() override {
     return instance_ ? std::vector{instance_->KingCamera()} : std::vector<engine::Camera*>{};
   }
