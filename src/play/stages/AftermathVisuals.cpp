@@ -6,6 +6,8 @@ namespace DunmereGameBoard {
 
 TYPE(AftermathRewardWidget)
 TYPE(AftermathFlyingAnimation)
+TYPE(AftermathMovesCountdownWidget)
+TYPE(AftermathTransformMovesToEffectsWidget)
 
 void AftermathRewardWidget::VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) {
   visualLevelAttempt_ = &visualLevelAttempt;
@@ -59,6 +61,32 @@ Step AftermathFlyingAnimation::Impact() {
   if (!impactEffect) co_return;
   impactEffect->play();
   while (impactEffect->playing()) co_yield nullptr;
+}
+
+// --- moves left over --------------------------------------------------------------------------------------
+
+void AftermathMovesCountdownWidget::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
+  attempt.AftermathFactory().AftermathCreated.add(Ref<Component>(this), [this](play::IAftermath& aftermath) {
+    aftermath.MoveTransformedIntoPowerPiece.add(Ref<Component>(this), [this](std::int32_t movesLeft) {
+      movesLabel->setText(std::to_string(movesLeft - 1));
+    });
+  });
+}
+
+void AftermathTransformMovesToEffectsWidget::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
+  visualLevelAttempt_ = &attempt;
+  attempt.AftermathFactory().AftermathCreated.add(Ref<Component>(this), [this](play::IAftermath& aftermath) {
+    aftermath.SetPlacePowerPieceAnimation(this);
+  });
+}
+
+Step AftermathTransformMovesToEffectsWidget::Animate(Coord endPosition) {
+  const Vec2 cell = visualLevelAttempt_->BoardPosToWorldPos(endPosition.ToVector2());
+  const Vec3 start = place()->pointFromWorld(startPos->worldPosition()),
+             end = place()->pointFromWorld({cell.x, cell.y, 0});
+  Ref<AftermathFlyingAnimation> effect = engine::instantiate(effectPrefab.get());
+  co_yield effect->Animate(place(), start, end);
+  if (effect) impacts_.Run(effect->Impact());
 }
 
 }  // namespace DunmereGameBoard

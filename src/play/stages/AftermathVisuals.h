@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"
 #include "play/stages/VisualLevelAttempt.h"
 
@@ -38,6 +39,32 @@ class AftermathFlyingAnimation final : public Component, public play::IAftermath
   float baseDuration = 0;
   Curve scaleCurve, movementCurve, yPositionCurve;
   Ref<engine::ParticleSystem> startEffect, impactEffect;
+};
+
+// Where moves left over become power pieces: the counter counts them down...
+class AftermathMovesCountdownWidget final : public Component, public IVisualLevelAttemptListener {
+ public:
+  void fields(engine::Fields& f) override { f("movesLabel", movesLabel); }
+  void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) override;
+  Ref<engine::Text> movesLabel;
+};
+
+// ...and for each of them something flies from it to the piece's cell.
+class AftermathTransformMovesToEffectsWidget final : public Component,
+                                                     public IVisualLevelAttemptListener,
+                                                     public play::IPlacePowerPieceAnimation {
+ public:
+  void fields(engine::Fields& f) override { f("effectPrefab", effectPrefab), f("startPos", startPos); }
+  void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) override;
+  void frame() override { impacts_.Step(); }
+  void destroyed() override { impacts_.Terminate(); }
+  Step Animate(Coord endPosition) override;
+  Asset<AftermathFlyingAnimation> effectPrefab;
+  Ref<Place> startPos;
+
+ private:
+  IVisualLevelAttempt* visualLevelAttempt_ = nullptr;
+  FiberRunner impacts_{FiberBucket::Manual};
 };
 
 }  // namespace DunmereGameBoard
