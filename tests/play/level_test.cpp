@@ -234,7 +234,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
   auto pick = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
   auto play = [&](int minutes) {
     for (int frames = minutes * 3600, next = 0; frames > 0;) {
-      Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(200 + pick(1500))};
+      Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(200 + pick(1650))};
       Vec2 step = pick(2) ? Vec2{pick(2) ? 120.0f : -120.0f, 0} : Vec2{0, pick(2) ? 120.0f : -120.0f};
       pick(4) ? game.drag(from, from + step, 2) : game.tap(from);
       game.log.clear();
