@@ -24,7 +24,11 @@ class MegaBlocker final : public PieceComponentWith<MegaBlockerState>,
                           public IPieceComponentWithClearAllLogic {
  public:
   IGoalData* CreateLogic(GameBoard& gameBoard, const LevelGoal& assetGoal) const override;
-  void fields(engine::Fields& f) override { f("maxItemAmount", maxItemAmount); }
+  void fields(engine::Fields& f) override {
+    // Older definitions know it by one of the first two names.
+    f("itemAmount", maxItemAmount), f("hitPointsThresholdForCollection", maxItemAmount);
+    f("maxItemAmount", maxItemAmount);
+  }
   std::int32_t maxItemAmount = 5;
 };
 

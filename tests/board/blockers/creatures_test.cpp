@@ -9,6 +9,7 @@
 #include "board/blockers/Flounder.h"
 #include "board/blockers/Launchers.h"
 #include "board/blockers/MegaBlocker.h"
+#include "board/blockers/Padlocks.h"
 #include "board/blockers/Rabbits.h"
 #include "board/engine/Health.h"
 #include "board/rules/Goals.h"
@@ -30,7 +31,9 @@ struct Creatures : TextBoard {
     board->Attacking()->CreateAttackScope(colours)->DirectHitCell(at, type, nullptr);
   }
   std::int32_t Left(int goal = 0) const {
-    return board->GetSystem<IGoalsTracker>()->CollectGoals()[static_cast<std::size_t>(goal)]->GoalAmountLeft();
+    return board->GetSystem<IGoalsTracker>()
+        ->CollectGoals()[static_cast<std::size_t>(goal)]
+        ->GoalAmountLeft();
   }
 };
 
@@ -188,4 +191,72 @@ TEST(Mirrors, TakeTheColourOfTheMatchBesideThem) {
     b.Hit({0, 0}, type, MatchColors::Green), b.Step(30);
     EXPECT_EQ(b.Draw(), type == HitType::Neighbor ? "G#v\n" : ".#v\n");
   }
+}
+
+TEST(Boulders, LoseOneHitPointByEachHitHoweverStrong) {
+  Creatures b(".#v\n", R"({"x":0,"y":0,"id":"B"})");
+  Piece* boulder = b.At({0, 0});
+  for (int left : {2, 1, 0}) {
+    EXPECT_EQ(b.At({0, 0}), boulder);
+    HitInfo hit;
+    hit.piece = boulder, hit.damage = 5;
+    boulder->WasHit(hit);
+    EXPECT_EQ(boulder->States.GetStateImplementing<IHealthState>()->GetHitPoints(), left);
+  }
+  b.Step(2);
+  EXPECT_FALSE(b.At({0, 0}));
+}
+
+TEST(BigCrates, TakeOneHitOfTheAttackThatFindsThemWhole) {
+  Creatures b("....\n....\n...v\n", R"({"x":0,"y":0,"id":"q"})");
+  auto* health = b.At({0, 0})->States.GetState<HealthState>();
+  for (int left : {7, 5}) {
+    AttackScope* attack = b.board->Attacking()->CreateAttackScope(MatchColors::None);
+    for (Coord at : {Coord(0, 0), Coord(1, 0)}) attack->DirectHitCell(at, HitType::Power, nullptr);
+    EXPECT_EQ(health->hitPoints, left);
+  }
+}
+
+TEST(Cracks, CloseAfterSixChangesOfTheMoves) {
+  Creatures b(".#v\n", R"({"x":0,"y":0,"id":"C"})", R"({"id":"C","pg":1})");
+  for (int i = 0; i < 5; ++i) b.moves.AddMoves(i % 2 ? 1 : -1);
+  EXPECT_TRUE(b.At({0, 0}));
+  b.moves.AddMoves(1);
+  EXPECT_FALSE(b.At({0, 0}));
+  EXPECT_EQ(b.Left(), 0);
+}
+
+TEST(Padlocks, OpenWithTheKeysOfDyingTargetsWhoseMoneyCounts) {
+  PieceDefinition lockedType, keyType;
+  auto lock = std::make_shared<InvincibilityPadlock>();
+  auto keys = std::make_shared<KeyProviderOnDeath>();
+  auto money = std::make_shared<BonusRewardProvider>();
+  lock->initialKeysNeeded = 2, keys->initialKeyAmount = 2, money->amountOfMoneyToProvide = 30;
+  lockedType.id = "1", lockedType.components = {lock};
+  keyType.id = "2", keyType.components = {keys, money};
+
+  struct Targets final : BattleTargetSystem {
+    void Add(Piece* piece) { battleTargetPieces.push_back(piece), PieceAdded(piece); }
+  };
+  Creatures b(".#v\n", "");
+  GameBoard& board = *b.board;
+  auto* targets = board.Make<Targets>();
+  auto* providing = board.Make<KeyProviderSystem>(*targets);
+  auto* rewards = board.Make<BonusRewardProviderSystem>(*targets);
+  providing->Start(), rewards->Start();
+  auto* locked = board.Make<Piece>(lockedType, board);
+  auto* provider = board.Make<Piece>(keyType, board);
+  targets->Add(locked), targets->Add(provider);
+
+  EXPECT_FALSE(lock->IsAttackAllowed(locked, {}));
+  provider->DeathSequenceStarted();
+  targets->PieceRemoved(provider);
+  EXPECT_EQ(rewards->RewardAmount, 0);
+  provider->Removed();
+  EXPECT_EQ(rewards->RewardAmount, 30);
+  for (int i = 0; i < 20; ++i) providing->Tick();
+  EXPECT_FALSE(lock->IsAttackAllowed(locked, {}));  // they are on their way for half a second
+  for (int i = 0; i < 20; ++i) providing->Tick();
+  EXPECT_TRUE(lock->IsAttackAllowed(locked, {}));
+  EXPECT_EQ(providing->GetValidPadlockState(), nullptr);
 }
