@@ -19,7 +19,7 @@ constexpr const char* usage =
     "  --seconds N        of game time, then quit\n"
     "  --picture FILE     written at the end, as PNG\n"
     "  --scene NAME       to start with\n"
-    "  --level N          to start with\n"
+    "  --level N          straight into that level\n"
     "  --seed N           of everything random\n"
     "  --content FOLDER   the baked assets\n"
     "  --storage FOLDER   what is kept between runs\n"
@@ -36,7 +36,6 @@ T number(std::string_view option, const std::string& text) {
 
 engine::App::Options read(int count, char** arguments) {
   engine::App::Options o;
-  o.scene = "PlayTest";
   for (int i = 1; i < count; ++i) {
     std::string_view option = arguments[i];
     auto value = [&]() -> std::string {
@@ -68,6 +67,7 @@ engine::App::Options read(int count, char** arguments) {
     } else
       throw engine::ArgumentError(fmt::format("There is no option {}", option));
   }
+  if (o.scene.empty()) o.scene = o.level > 0 ? "PlayTest" : "Boot";
   return o;
 }
 

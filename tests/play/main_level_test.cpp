@@ -85,6 +85,8 @@ class MainLevel : public testing::Test,
     get<GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     get<Larkspire::ClientInventory::ClientInventorySystem>();
     get<DunmereGameBoard::CollectGoals::CollectGoalSystem>();
+    for (const char* tab : {"StandIns.ShopTab", "Rankings.RankingsSystem", "HomeScreen.HomeScreenSystem"})
+      container.Resolve(*container.FindType(std::string("Dunmere.") + tab));
     auto& events = get<ILevelSessionEvents>();
     auto tell = [this](auto& event, std::string name) {
       event.add([this, name](const ILevelSessionData& data) {
@@ -270,12 +272,12 @@ TEST(MainLevels, EndWithAViewThatStays) {
   options.scene = "PlayTest", options.level = levels.GetLevelDatabase().NumAvailable();
   Game game(options);
   ASSERT_TRUE(levelscreen::enter(game));
-  for (int stages = 0; stages < 3 && !game.object("OutOfContentView"); ++stages) {
+  for (int stages = 0; stages < 3 && !game.object("NoMapCelebrationView"); ++stages) {
     if (auto* stage = board()) stage->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-    game.runUntil([&] { return game.object("OutOfContentView") != nullptr; });
+    game.runUntil([&] { return game.object("NoMapCelebrationView") != nullptr; });
   }
   game.step(300);
-  EXPECT_EQ(std::ranges::count(engine::Scene::current().roots(), "OutOfContentView", &engine::Object::name),
+  EXPECT_EQ(std::ranges::count(engine::Scene::current().roots(), "NoMapCelebrationView", &engine::Object::name),
             1);
   EXPECT_FALSE(levelscreen::visuals());
 }

@@ -89,7 +89,8 @@ TEST(ScreenStackTest, EachChangeHappensBehindTheCurtain) {
   Game game;
   DIContainer container;
   Curtain curtain;
-  FullScreenStack screens(&curtain);
+  QuellarModules::CanvasViews::InputController input;
+  FullScreenStack screens(&curtain, &input);
   PresentationControllerStack stack(&container.InstanceLocator(), &screens);
   auto home = std::make_shared<Screen>("home"), level = std::make_shared<Screen>("level");
   FiberRunner fibers;

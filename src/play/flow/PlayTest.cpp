@@ -1,3 +1,4 @@
+#include "board/view/audio/MusicWhenShown.h"
 #include "board/view/audio/SoundEffectSystem.h"
 #include "engine/core/App.h"
 #include "foundation/boot/Boot.h"
@@ -6,11 +7,10 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/economy/inventory/ClientInventory.h"
 #include "play/mainlevels/FirstTimeUserExperienceAnalytics.h"
-#include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainLevelsAnalytics.h"
 #include "play/mainlevels/MainLevelsCheats.h"
 #include "play/mainlevels/MainProgression.h"
-#include "play/mainlevels/OutOfContent.h"
+#include "play/mainlevels/NoMapFlow.h"
 #include "play/stages/LevelAttempts.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/localization/LocalizationRuntime.h"
@@ -21,26 +21,15 @@ namespace play {
 
 using namespace DunmereGameBoard;
 
-// The short way into a level: the main levels, one after another, without a home screen between them.
+// The short way into a level: the game without its home screen.
 class PlayTest final : public Component {
  public:
-  void fields(engine::Fields& f) override { f("music", music); }
   void started() override { flow_.Run(Run()); }
-  Asset<MusicAsset> music;
 
  private:
   Step Run() {
     Compose();
-    if (music) container_.Resolve<IManagedMusicPlayer>()->Play(music.get(), 1);
-    auto home = container_.Resolve<Dunmere::Controllers::IMainViewControllerFactory>()->Create();
-    co_yield container_.Resolve<Dunmere::Controllers::IPresentationControllerStack>()->Push(home);
-    auto& levels = *container_.Resolve<IMainLevelProvider>();
-    auto flow = container_.Resolve<Dunmere::IMainLevelFlowFactory>()->Create();
-    while (levels.TryGetCurrentLevel()) {
-      co_yield flow->Run();
-      co_yield nullptr;
-    }
-    co_yield container_.Resolve<IOutOfContentController>()->ShowView();
+    co_yield container_.Resolve<Dunmere::NoMap::INoMapFlow>()->Run();
   }
   void Compose() {
     Dunmere::BootStrapping::Boot::Configure(container_);
@@ -58,6 +47,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::MainLevelsAnalytics::MainLevelEventsLogger>();
     container_.Resolve<Dunmere::FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
+    container_.Resolve<MusicSystem>();
     container_.Resolve<IHapticFeedbackDecorator>();
     lifeCycle->BootWasCompleted();
   }

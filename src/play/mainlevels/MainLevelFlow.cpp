@@ -4,7 +4,23 @@
 
 namespace Dunmere::MainLevels {
 
+namespace {
+
+// For as long as the flow's fiber is in it, however it ends.
+class Running final {
+ public:
+  explicit Running(std::shared_ptr<int> flows) : flows_(std::move(flows)) { ++*flows_; }
+  ~Running() { --*flows_; }
+  Running(const Running&) = delete;
+
+ private:
+  std::shared_ptr<int> flows_;
+};
+
+}  // namespace
+
 Step MainLevelFlow::Run() {
+  const Running running(services_.running);
   lastFailedAttempt_.reset();
   while (BoardEngine::LevelAsset* level = services_.levels->TryGetCurrentLevel()) {
     attempt_ = std::make_shared<MainLevelAttemptFlow>(

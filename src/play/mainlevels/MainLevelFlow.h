@@ -11,6 +11,7 @@ struct MainLevelFlowServices : MainLevelServices {
   LevelSessions::ILevelSessionFactory* sessions;
   IUncompletedLevelAttemptLivesConsumer* livesConsumer;
   IChestFlowFactory* chests;
+  std::shared_ptr<int> running;  // flows of this game
 };
 
 // The player's current level, from the play button until it is won or left. May be run again for the next.

@@ -43,9 +43,10 @@ class MainLevelFlowFactory final : public IMainLevelFlowFactory {
 
 class MainLevelStarter final : public IMainLevelStarter {
  public:
-  MainLevelStarter(IMainLevelFlowFactory& flows, IFlowRunner& flowRunner)
-      : flows_(flows), flowRunner_(flowRunner) {}
+  MainLevelStarter(IMainLevelFlowFactory& flows, IFlowRunner& flowRunner, std::shared_ptr<int> running)
+      : flows_(flows), flowRunner_(flowRunner), running_(std::move(running)) {}
   bool TryStartLevel() override {
+    if (*running_ > 0) return false;  // a second press, or a level that the game itself has started
     flowRunner_.Run(flows_.Create());
     return true;
   }
@@ -53,6 +54,7 @@ class MainLevelStarter final : public IMainLevelStarter {
  private:
   IMainLevelFlowFactory& flows_;
   IFlowRunner& flowRunner_;
+  std::shared_ptr<int> running_;
 };
 
 struct MainLevelsSystem {
@@ -83,13 +85,16 @@ struct MainLevelsSystem {
         std::make_unique<LevelCompleteTextWidgetController>(*assets->GetLevelCompleteTextDatabase());
     system.transitionController =
         std::make_shared<MainFlowTransitionController>(*fullScreenStack, *transition, *transitionViews);
+    auto running = std::make_shared<int>(0);
     system.mainLevelFlowFactory = std::make_unique<MainLevelFlowFactory>(
         MainLevelFlowServices{{viewStack, assets, system.transitionController.get(), preAttempts,
                                playLevelFlows, rewardModel, continues, levels, firstTimePlaying},
                               sessions,
                               livesConsumer,
-                              chests});
-    system.mainLevelStarter = std::make_unique<MainLevelStarter>(*system.mainLevelFlowFactory, *flowRunner);
+                              chests,
+                              running});
+    system.mainLevelStarter =
+        std::make_unique<MainLevelStarter>(*system.mainLevelFlowFactory, *flowRunner, running);
     return system;
   }
 };

@@ -9,6 +9,7 @@
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/OutOfContent.h"
 #include "ui/screens/Flows.h"
+#include "ui/screens/TabContent.h"
 
 // What the main levels ask of modules that don't exist yet. Each class leaves when its module comes: a
 // builder is preferred to them as soon as it stands.
@@ -18,11 +19,19 @@ using QuellarModules::PuzzleGames::GameCore::IFlow;
 using QuellarModules::ViewFramework::IView;
 using QuellarModules::ViewFramework::IViewStack;
 
-class QuietHomeView final : public engine::Component, public IView {
+// The first tab of the home screen. The boot's list names it.
+class ShopTab final : public MainScreen::TabContentController {
  public:
-  engine::Object* gameObject() const override { return object(); }
+  explicit ShopTab(ITabContentControllerRegistry* tabs) { tabs->Register(this); }
+  ITabButton* CreateTabButton() override { return AssetModels::Create<ITabButton>("Shop/ShopTabButton"); }
+  std::int32_t Order() const override { return 1; }
+
+ private:
+  engine::Component* CreateContent() override {
+    return AssetModels::Create<engine::Object>("Shop/ShopTabContent")->place();
+  }
 };
-TYPE(QuietHomeView)
+SERVICE(ShopTab, ITabContentControllerRegistry)
 
 namespace {
 
@@ -178,52 +187,6 @@ class NoBoosters final : public PlayFlow::IBoosterModel,
   PlayFlow::BoosterDefinitionList none_;
 };
 SERVICE(NoBoosters)
-
-// --- the home screen: the open sea, to which a level returns ----------------------------------------------
-
-class QuietHome final : public Controllers::IPresentationController, public IFullScreenOwner {
- public:
-  QuietHome(IViewStack& viewStack, const IFirstTimePlayingProvider& firstTimePlaying,
-            IOutOfContentController& outOfContent)
-      : viewStack_(viewStack), firstTimePlaying_(firstTimePlaying), outOfContent_(outOfContent) {}
-  void OnPushed() override {}
-  Step OnPopped() override { co_return; }
-  Step ScreenAcquired() override {
-    if (firstTimePlaying_.IsFirstTimePlaying()) co_return;  // the first level follows at once
-    if (outOfContent_.IsOutOfContent()) {
-      co_yield outOfContent_.ShowView();
-      co_return;
-    }
-    view_ = AssetModels::Create<QuietHomeView>("MainScreen/QuietHomeView");
-    co_yield viewStack_.PushView(view_.get(), true);
-  }
-  Step ScreenLost() override {
-    if (!view_) co_return;
-    co_yield viewStack_.PopView(view_.get(), true);
-    engine::destroy(view_->object());
-  }
-
- private:
-  IViewStack& viewStack_;
-  const IFirstTimePlayingProvider& firstTimePlaying_;
-  IOutOfContentController& outOfContent_;
-  engine::Ref<QuietHomeView> view_;
-};
-class QuietHomeFactory final : public Controllers::IMainViewControllerFactory {
- public:
-  QuietHomeFactory(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlaying,
-                   IOutOfContentController* outOfContent)
-      : viewStack_(*viewStack), firstTimePlaying_(*firstTimePlaying), outOfContent_(*outOfContent) {}
-  std::shared_ptr<Controllers::IPresentationController> Create() override {
-    return std::make_shared<QuietHome>(viewStack_, firstTimePlaying_, outOfContent_);
-  }
-
- private:
-  IViewStack& viewStack_;
-  IFirstTimePlayingProvider& firstTimePlaying_;
-  IOutOfContentController& outOfContent_;
-};
-SERVICE(QuietHomeFactory, IViewStack, IFirstTimePlayingProvider, IOutOfContentController)
 
 }  // namespace
 }  // namespace Dunmere::StandIns

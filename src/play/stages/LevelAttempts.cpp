@@ -36,7 +36,7 @@ using Dunmere::PreAttempts::IPreAttemptViewFactory;
 
 SERVICE(CollectGoalSystem, StageTypeRegistry<IGameBoardFactory>, StageTypeRegistry<IInGameUIProvider>,
         StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>, StageTypeRegistry<IPreAttemptViewFactory>,
-        StageTypeRegistry<IContinueViewFactory>)
+        StageTypeRegistry<Dunmere::IPlayButtonFactory>, StageTypeRegistry<IContinueViewFactory>)
 
 IPreAttemptView* CollectGoalPreAttemptViewFactory::Create(const LevelData& levelData) {
   auto* basic = levelData.GetData<LevelBasicData>();
@@ -49,16 +49,26 @@ IPreAttemptView* CollectGoalPreAttemptViewFactory::Create(const LevelData& level
 IContinueView* CollectGoalContinueViewFactory::Create(const LevelData&) {
   return AssetModels::Create<IContinueView>("Continue/ContinueViewCollectGoal");
 }
+Dunmere::IPlayButton* CollectGoalPlayButtonFactory::Create(const LevelData& levelData) {
+  auto* basic = levelData.GetData<LevelBasicData>();
+  const LevelDifficulty difficulty = basic ? basic->Difficulty : LevelDifficulty::Normal;
+  return AssetModels::Create<Dunmere::IPlayButton>(
+      difficulty == LevelDifficulty::VeryHard ? "PlayButtons/PlayButtonHomeTabSuperHard"
+      : difficulty == LevelDifficulty::Hard   ? "PlayButtons/PlayButtonHomeTabHard"
+                                              : "PlayButtons/PlayButtonHomeTab");
+}
 
 CollectGoalSystem::CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards,
                                      StageTypeRegistry<IInGameUIProvider>* interfaces,
                                      StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners,
                                      StageTypeRegistry<IPreAttemptViewFactory>* preAttemptViews,
+                                     StageTypeRegistry<Dunmere::IPlayButtonFactory>* playButtons,
                                      StageTypeRegistry<IContinueViewFactory>* continueViews) {
   boards->Register<CollectGoalStageType>(&board_);
   interfaces->Register<CollectGoalStageType>(&interface_);
   runners->Register<CollectGoalStageType>(&runner_);
   preAttemptViews->Register<CollectGoalStageType>(&preAttemptView_);
+  playButtons->Register<CollectGoalStageType>(&playButton_);
   continueViews->Register<CollectGoalStageType>(&continueView_);
 }
 

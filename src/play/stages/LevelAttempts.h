@@ -3,6 +3,7 @@
 #include "board/factory/GameBoardFactory.h"
 #include "engine/resources/Resources.h"
 #include "play/mainlevels/Continue.h"
+#include "play/mainlevels/PlayButton.h"
 #include "play/mainlevels/PreAttempt.h"
 #include "play/stages/AttemptMetrics.h"
 #include "play/stages/Interface.h"
@@ -42,6 +43,10 @@ class CollectGoalContinueViewFactory final : public Dunmere::Continue::IContinue
  public:
   Dunmere::Continue::IContinueView* Create(const LevelData&) override;
 };
+class CollectGoalPlayButtonFactory final : public Dunmere::IPlayButtonFactory {
+ public:
+  Dunmere::IPlayButton* Create(const LevelData& levelData) override;  // by how hard the level is
+};
 
 // Registers the ordinary kind of stage with everything that asks for kinds.
 class CollectGoalSystem {
@@ -50,6 +55,7 @@ class CollectGoalSystem {
                     StageTypeRegistry<IInGameUIProvider>* interfaces,
                     StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners,
                     StageTypeRegistry<Dunmere::PreAttempts::IPreAttemptViewFactory>* preAttemptViews,
+                    StageTypeRegistry<Dunmere::IPlayButtonFactory>* playButtons,
                     StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>* continueViews);
 
  private:
@@ -57,6 +63,7 @@ class CollectGoalSystem {
   CollectGoalInGameUIProvider interface_;
   play::CollectGoalLevelStageAttemptRunnerFactory runner_;
   CollectGoalPreAttemptViewFactory preAttemptView_;
+  CollectGoalPlayButtonFactory playButton_;
   CollectGoalContinueViewFactory continueView_;
 };
 

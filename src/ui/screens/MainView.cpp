@@ -2,6 +2,7 @@
 
 namespace Dunmere::MainScreen {
 
+TYPE(TabBar)
 TYPE(MainView)
 
 }  // namespace Dunmere::MainScreen

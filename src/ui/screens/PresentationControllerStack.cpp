@@ -11,7 +11,7 @@
 namespace Dunmere::Controllers {
 
 SERVICE(PresentationControllerStack, IDIInstanceLocator, IFullScreenStack)
-SERVICE(FullScreenStack, IFullScreenTransition)
+SERVICE(FullScreenStack, IFullScreenTransition, QuellarModules::CanvasViews::IInputController)
 
 namespace {
 
@@ -42,7 +42,23 @@ Step PresentationControllerStack::Pop(std::shared_ptr<IPresentationController> c
   log("Popped ", *controller);
 }
 
+// However the change ends, also after the game itself.
+class FullScreenStack::InputOff final {
+ public:
+  explicit InputOff(const std::shared_ptr<Input>& input) : input_(input) {
+    if (++input->changes == 1) input->controller.SetInputEnabled(false);
+  }
+  ~InputOff() {
+    if (auto input = input_.lock(); input && --input->changes == 0) input->controller.SetInputEnabled(true);
+  }
+  InputOff(const InputOff&) = delete;
+
+ private:
+  std::weak_ptr<Input> input_;
+};
+
 Step FullScreenStack::Change(std::shared_ptr<IFullScreenOwner> from, std::shared_ptr<IFullScreenOwner> to) {
+  const InputOff inputOff(input_);
   if (from) {
     co_yield transition.TransitionOut();
     co_yield from->ScreenLost();

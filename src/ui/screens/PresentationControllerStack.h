@@ -5,6 +5,7 @@
 #include "foundation/composition/InstanceLocator.h"
 #include "foundation/fibers/Fiber.h"
 #include "ui/screens/Flows.h"
+#include "ui/views/CanvasViews.h"
 
 namespace Dunmere::Controllers {
 
@@ -25,10 +26,11 @@ class PresentationControllerStack final : public IPresentationControllerStack {
   std::vector<std::shared_ptr<IPresentationController>> controllers;
 };
 
-// Who has the whole screen. Each change is covered by a transition.
+// Who has the whole screen. Each change is covered by a transition, and no view takes input meanwhile.
 class FullScreenStack final : public IFullScreenStack {
  public:
-  explicit FullScreenStack(IFullScreenTransition* transition) : transition(*transition) {}
+  FullScreenStack(IFullScreenTransition* transition, QuellarModules::CanvasViews::IInputController* input)
+      : transition(*transition), input_(std::make_shared<Input>(*input)) {}
   std::shared_ptr<IFullScreenOwner> Top() const override {
     return entries.empty() ? nullptr : entries.back();
   }
@@ -37,7 +39,14 @@ class FullScreenStack final : public IFullScreenStack {
 
  private:
   Step Change(std::shared_ptr<IFullScreenOwner> from, std::shared_ptr<IFullScreenOwner> to);
+  struct Input {
+    explicit Input(QuellarModules::CanvasViews::IInputController& controller) : controller(controller) {}
+    QuellarModules::CanvasViews::IInputController& controller;
+    int changes = 0;
+  };
+  class InputOff;
   IFullScreenTransition& transition;
+  std::shared_ptr<Input> input_;
   std::vector<std::shared_ptr<IFullScreenOwner>> entries;
 };
 

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "board/view/audio/AudioPlayers.h"
+#include "engine/resources/Asset.h"
+#include "engine/scene/Object.h"
+
+namespace DunmereGameBoard {
+
+// The music of a screen. It goes on after it, until another one brings its own.
+class MusicWhenShown final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("music", music); }
+  void enabledChanged(bool on) override {
+    if (on && music) Appeared(*music);
+  }
+  engine::Asset<MusicAsset> music;
+
+  static engine::Event<const MusicAsset&> Appeared;
+};
+
+class MusicSystem final {
+ public:
+  explicit MusicSystem(IManagedMusicPlayer* player)
+      : appeared_(
+            MusicWhenShown::Appeared.add([player](const MusicAsset& music) { player->Play(&music, 1); })) {}
+
+ private:
+  engine::ScopedToken appeared_;
+};
+
+}  // namespace DunmereGameBoard

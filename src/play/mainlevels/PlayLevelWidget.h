@@ -1,0 +1,55 @@
+#pragma once
+
+#include <vector>
+
+#include "board/factory/StageTypes.h"
+#include "engine/core/Event.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "play/mainlevels/MainLevels.h"
+#include "play/mainlevels/MainProgression.h"
+#include "play/mainlevels/PlayButton.h"
+
+namespace Dunmere {
+
+// Where the play button of the next level is put.
+class IPlayLevelWidget {
+ public:
+  engine::Event<> PlayButtonClicked, Destroyed;
+  virtual void SetPlayButton(IPlayButton* playButton, std::int32_t levelNumber) = 0;  // null: none
+
+ protected:
+  ~IPlayLevelWidget() = default;
+};
+
+class PlayLevelWidget final : public engine::Component, public IPlayLevelWidget {
+ public:
+  void SetPlayButton(IPlayButton* playButton, std::int32_t levelNumber) override;
+  void destroyed() override { Destroyed(); }
+
+ private:
+  IPlayButton* playButton_ = nullptr;  // below this object
+};
+
+// Keeps every widget at the player's next level, and starts it.
+class PlayLevelWidgetController final : public ComponentLifecycleHandler<IPlayLevelWidget> {
+ public:
+  using Factories = DunmereGameBoard::StageTypeRegistry<IPlayButtonFactory>;
+  PlayLevelWidgetController(IMainLevelStarter* mainLevelStarter, IMainLevelProvider* mainLevelProvider,
+                            Factories* playButtonFactoryRegistry,
+                            IMainProgressionModel* mainProgressionModel);
+  void InitializeComponent(IPlayLevelWidget* widget) override;
+
+ private:
+  IPlayButton* CreatePlayButton();  // null after the last level
+  std::int32_t LevelNumber() const;
+  void OnPlayButtonClicked();
+  void OnProgressChanged();
+
+  IMainLevelStarter& mainLevelStarter;
+  IMainLevelProvider& mainLevelProvider;
+  Factories& playButtonFactoryRegistry;
+  std::vector<IPlayLevelWidget*> registeredComponents;
+  engine::ScopedToken progressChanged_;
+};
+
+}  // namespace Dunmere

@@ -1,0 +1,106 @@
+#include "ui/screens/MainScreen.h"
+
+#include <algorithm>
+
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+
+namespace Dunmere::MainScreen {
+
+BUILDER(MainScreenSystem)
+
+namespace {
+
+constexpr std::int32_t homeTab = 2;  // the middle of the bar
+
+class MainViewControllerFactory final : public Controllers::IMainViewControllerFactory {
+ public:
+  explicit MainViewControllerFactory(const MainScreenServices& services) : services_(services) {}
+  std::shared_ptr<Controllers::IPresentationController> Create() override {
+    return std::make_shared<MainViewController>(services_);
+  }
+
+ private:
+  MainScreenServices services_;
+};
+
+}  // namespace
+
+MainScreenSystem MainScreenSystem::Build(IViewStack* viewStack,
+                                         IFirstTimePlayingProvider* firstTimePlayingProvider,
+                                         IOutOfContentController* outOfContentController) {
+  auto registry = std::make_unique<TabContentControllerRegistry>();
+  auto factory = std::make_unique<MainViewControllerFactory>(
+      MainScreenServices{viewStack, registry.get(), firstTimePlayingProvider, outOfContentController});
+  return {std::move(registry), std::move(factory)};
+}
+
+// --- the view ---------------------------------------------------------------------------------------------
+
+Step MainViewController::ScreenAcquired() {
+  // Somebody new goes straight into the first level.
+  if (services_.firstTimePlayingProvider->IsFirstTimePlaying()) co_return;
+  if (services_.outOfContentController->IsOutOfContent())
+    co_yield services_.outOfContentController->ShowView();
+  else
+    co_yield CreateView();
+}
+
+Step MainViewController::CreateView() {
+  mainView = AssetModels::Create<MainView>("MainScreen/MainView");
+  tabAreaController = std::make_unique<TabAreaController>(*mainView->tabBar,
+                                                          services_.tabContentControllerRegistry->Iterate());
+  tabAreaController->ChangeTab(homeTab);
+  co_yield services_.viewStack->PushView(mainView.get(), true);
+}
+
+Step MainViewController::ScreenLost() {
+  if (!mainView) co_return;
+  co_yield services_.viewStack->PopView(mainView.get(), true);
+  tabAreaController->DestroyContent();
+  if (mainView) engine::destroy(mainView->object());
+  mainView.clear();
+}
+
+// --- its tabs ---------------------------------------------------------------------------------------------
+
+TabAreaController::TabAreaController(TabBar& tabBar, std::vector<ITabContentController*> unsorted)
+    : tabBar(tabBar), contents(std::move(unsorted)) {
+  std::ranges::stable_sort(contents, {}, &ITabContentController::Order);
+  for (std::int32_t tab = 0; tab < std::ssize(contents); ++tab) {
+    ITabButton* button = contents[static_cast<std::size_t>(tab)]->CreateTabButton();
+    button->Button().Clicked().add([this, tab] { TabBarOnTabButtonClicked(tab); });
+    AlignRect(*button->Root(), *tabBar.buttonsLocation);
+    button->Root()->markForDrivers();  // the bar lays out its buttons, whatever their anchors were
+    tabButtons.push_back(button);
+    button->Initialize(false);
+  }
+}
+
+void TabAreaController::ChangeTab(std::int32_t tab) {
+  if (currentTab != -1) {
+    const auto left = static_cast<std::size_t>(currentTab);
+    contents[left]->HideContent();
+    fiberRunner.Run(tabButtons[left]->Deselected());
+  }
+  currentTab = tab;
+  if (tab == -1) return;
+  const auto chosen = static_cast<std::size_t>(tab);
+  AlignRect(*contents.at(chosen)->ShowContent(), *tabBar.contentLocation);
+  fiberRunner.Run(tabButtons[chosen]->Selected());
+}
+
+void TabAreaController::DestroyContent() {
+  if (currentTab != -1) contents[static_cast<std::size_t>(currentTab)]->HideContent();
+}
+
+void TabAreaController::AlignRect(engine::RectPlace& content, engine::RectPlace& target) {
+  content.setParent(&target);
+  content.setPosition({});
+  content.setScale({1, 1, 1});
+  content.setRotation({});
+  content.stretch();
+  content.object()->setLayer(target.object()->layer(), true);
+}
+
+}  // namespace Dunmere::MainScreen

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "foundation/boot/GameStart.h"
+#include "play/mainlevels/OutOfContent.h"
+#include "ui/screens/Flows.h"
+#include "ui/screens/MainView.h"
+#include "ui/screens/TabContent.h"
+
+// The home screen: a bar of tabs that the modules bring, and the content of the chosen one.
+namespace Dunmere::MainScreen {
+
+using QuellarModules::ViewFramework::IViewStack;
+
+class TabContentControllerRegistry final : public ITabContentControllerRegistry {
+ public:
+  void Register(ITabContentController* controller) override { tabContentControllers.push_back(controller); }
+  const std::vector<ITabContentController*>& Iterate() const override { return tabContentControllers; }
+
+ private:
+  std::vector<ITabContentController*> tabContentControllers;
+};
+
+// The tabs of one view. Contents are made when their tab is chosen, and destroyed with it.
+class TabAreaController final {
+ public:
+  TabAreaController(TabBar& tabBar, std::vector<ITabContentController*> contents);
+  void ChangeTab(std::int32_t tab);  // -1: to none
+  void TabBarOnTabButtonClicked(std::int32_t tab) {
+    if (tab != currentTab) ChangeTab(tab);
+  }
+  void DestroyContent();
+
+ private:
+  static void AlignRect(engine::RectPlace& content, engine::RectPlace& target);
+
+  TabBar& tabBar;
+  std::vector<ITabContentController*> contents;  // by their order
+  std::vector<ITabButton*> tabButtons;           // of each content
+  std::int32_t currentTab = -1;
+  FiberRunner fiberRunner{FiberBucket::Update};
+};
+
+struct MainScreenServices {
+  IViewStack* viewStack;
+  ITabContentControllerRegistry* tabContentControllerRegistry;
+  IFirstTimePlayingProvider* firstTimePlayingProvider;
+  IOutOfContentController* outOfContentController;
+};
+
+class MainViewController final : public Controllers::IPresentationController, public IFullScreenOwner {
+ public:
+  explicit MainViewController(const MainScreenServices& services) : services_(services) {}
+  void OnPushed() override {}
+  Step OnPopped() override { co_return; }
+  Step ScreenAcquired() override;
+  Step ScreenLost() override;
+
+ private:
+  Step CreateView();
+
+  MainScreenServices services_;
+  engine::Ref<MainView> mainView;
+  std::unique_ptr<TabAreaController> tabAreaController;
+};
+
+struct MainScreenSystem {
+  std::unique_ptr<ITabContentControllerRegistry> tabContentControllerRegistry;
+  std::unique_ptr<Controllers::IMainViewControllerFactory> mainViewControllerFactory;
+  static MainScreenSystem Build(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlayingProvider,
+                                IOutOfContentController* outOfContentController);
+};
+
+}  // namespace Dunmere::MainScreen

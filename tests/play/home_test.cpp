@@ -1,0 +1,144 @@
+#include <gmock/gmock.h>
+
+#include "board/rules/Goals.h"
+#include "board/view/audio/Feedback.h"
+#include "engine/animation/ClipPlayer.h"
+#include "engine/canvas/Text.h"
+#include "engine/scene/Scene.h"
+#include "engine/storage/Storage.h"
+#include "foundation/boot/Boot.h"
+#include "foundation/composition/Container.h"
+#include "play/mainlevels/MainLevels.h"
+#include "play/mainlevels/MainProgression.h"
+#include "support/Folder.h"
+#include "support/LevelScreen.h"
+#include "ui/views/CanvasViews.h"
+
+namespace {
+
+using Dunmere::BootStrapping::Boot;
+using QuellarModules::CanvasViews::IInputController;
+
+const char* const tabs[] = {"Shop", "Ranking", "Home", "Teams", "Settings"};
+std::string buttonOf(const std::string& tab) {
+  return "MainView/TabBar/Buttons/" + tab + "TabButton";
+}
+std::string contentOf(const std::string& tab) {
+  return "MainView/ContentLocation/" + tab + "TabContent";
+}
+
+// The real game, from its boot on.
+class Home : public testing::Test {
+ protected:
+  void start() {
+    engine::App::Options options;
+    options.scene = "Boot", options.storage = folder.path();
+    game = std::make_unique<Game>(options);
+  }
+  // Of a player who has won levels before.
+  void startAt(std::int32_t progress) {
+    start();
+    ASSERT_TRUE(game->runUntil([] { return Boot::Container() != nullptr; }));
+    get<IMainProgressionModelWriter>()->SetProgress(progress);
+    restart();
+  }
+  void restart() {
+    engine::storage::saveToDisk();
+    game.reset();
+    start();
+  }
+  template <class T>
+  T* get() {
+    return Boot::Container()->Resolve<T>();
+  }
+  testing::AssertionResult isHome() {
+    return game->runUntil(
+        [this] { return game->object("MainView") && get<IInputController>()->InputEnabled(); }, 1200);
+  }
+  std::string playLabel() {
+    auto* place = game->object(contentOf("Home") + "/Interface/PlayLevel");
+    auto* label = place ? place->getBelow<engine::Text>() : nullptr;
+    return label ? label->text() : "";
+  }
+  void win() {
+    levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  }
+
+  Folder folder;
+  std::unique_ptr<Game> game;
+};
+
+TEST_F(Home, ComesAfterTheFirstLevelAndAtEveryLaterStart) {
+  start();
+  ASSERT_TRUE(levelscreen::enter(*game)) << "without a touch";
+  EXPECT_FALSE(get<IMainLevelStarter>()->TryStartLevel()) << "the game has started one";
+  EXPECT_FALSE(game->object("MainView"));
+  win();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(playLabel(), "Level 2");
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(playLabel(), "Level 2");
+}
+
+TEST_F(Home, ShowsEachTabToTheFinger) {
+  startAt(4);
+  ASSERT_TRUE(isHome());
+  for (int i = 1; i < 5; ++i)
+    EXPECT_LT(Game::centreOf(buttonOf(tabs[i - 1])).x, Game::centreOf(buttonOf(tabs[i])).x);
+  std::string shown = "Home";
+  for (const char* tab : {"Shop", "Ranking", "Teams", "Settings", "Home"}) {
+    const engine::Ref<engine::Object> before = game->object(contentOf(shown));
+    game->tap(buttonOf(shown)), game->step(2);
+    EXPECT_EQ(game->object(contentOf(shown)), before.get()) << "the chosen one stays";
+    game->tap(buttonOf(tab)), game->step(30);
+    EXPECT_FALSE(before);
+    EXPECT_TRUE(game->object(contentOf(tab))) << tab;
+    EXPECT_EQ(game->object("MainView/ContentLocation")->place()->childCount(), 1);
+    shown = tab;
+  }
+  EXPECT_EQ(playLabel(), "Level 5");
+  get<IMainProgressionModelWriter>()->SetProgress(6);
+  game->step(2);
+  EXPECT_EQ(playLabel(), "Level 7");
+}
+
+// Fast fingers: pressed again and again, also while the screen goes dark.
+TEST_F(Home, StartsOneLevelForManyPresses) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  const engine::Vec2 play = Game::centreOf(contentOf("Home") + "/Interface/PlayLevel");
+  const engine::Vec2 shop = Game::centreOf(buttonOf("Shop"));
+  for (int i = 0; i < 20; ++i) game->tap(play), game->tap(shop);
+  ASSERT_TRUE(levelscreen::enter(*game));
+  EXPECT_FALSE(game->object("MainView"));
+  EXPECT_FALSE(get<IMainLevelStarter>()->TryStartLevel());
+  win();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(playLabel(), "Level 3");
+}
+
+TEST_F(Home, KeepsTheSwitchesOfTheSettings) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  auto isOn = [this] {
+    auto& audio = *get<DunmereGameBoard::IAudioSettings>();
+    return std::array{audio.IsAllowedToPlaySoundEffects(), audio.IsAllowedToPlayMusic(),
+                      get<DunmereGameBoard::IHapticFeedbackSettings>()->IsEnabled()};
+  };
+  auto row = [](const char* name) { return contentOf("Settings") + "/Panel/" + name; };
+  game->tap(buttonOf("Settings")), game->step(2);
+  EXPECT_THAT(isOn(), testing::ElementsAre(true, true, true));
+  game->tap(row("Music")), game->step(2);
+  EXPECT_THAT(isOn(), testing::ElementsAre(true, false, true));
+  game->tap(row("Sound")), game->tap(row("Vibration")), game->tap(row("Music")), game->step(2);
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_THAT(isOn(), testing::ElementsAre(false, true, false));
+  game->tap(buttonOf("Settings")), game->step(2);
+  EXPECT_FALSE(game->object(row("Sound") + "/Switch/On")->active());
+  EXPECT_TRUE(game->object(row("Sound") + "/Switch/Off")->active());
+  EXPECT_TRUE(game->object(row("Music") + "/Switch/On")->active());
+}
+
+}  // namespace
