@@ -62,7 +62,7 @@ Played play(const char* json, unsigned seed = 1) {
   for (int i = 0; i < 12; ++i) {
     game.step(15);
     for (engine::Object* root : engine::Scene::current().roots()) {
-      played.told |= root->name() == "OutOfContentView";
+      played.told |= root->name() == "NoMapCelebrationView";
       auto* visual = root->getBelow<DunmereGameBoard::VisualBoard>();
       if (!visual || !visual->Board()) continue;
       played.board = true;

@@ -60,9 +60,7 @@ class Home : public testing::Test {
     auto* label = place ? place->getBelow<engine::Text>() : nullptr;
     return label ? label->text() : "";
   }
-  void win() {
-    levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-  }
+  void win() { levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete(); }
 
   Folder folder;
   std::unique_ptr<Game> game;

@@ -12,6 +12,7 @@
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "play/flow/PlayLevelFlow.h"
+#include "play/mainlevels/MainProgression.h"
 #include "play/stages/LevelAttempts.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
@@ -227,14 +228,17 @@ TEST_F(LevelOnScreen, ARockLosesItsLayersOneByOne) {
   EXPECT_EQ(layers(), 2);
 }
 
-// Somebody taps and swipes anywhere for an hour, in a minute; now and then a level ends.
+// Somebody taps and swipes anywhere for an hour, in a minute: in levels, of which one ends now and then, and
+// at home between them.
 TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
-  Game game(options(1));
+  engine::App::Options boot;
+  boot.scene = "Boot";
+  Game game(boot);
   std::mt19937 random(7);
   auto pick = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
   auto play = [&](int minutes) {
     for (int frames = minutes * 3600, next = 0; frames > 0;) {
-      Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(200 + pick(1650))};
+      Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(pick(1850))};
       Vec2 step = pick(2) ? Vec2{pick(2) ? 120.0f : -120.0f, 0} : Vec2{0, pick(2) ? 120.0f : -120.0f};
       pick(4) ? game.drag(from, from + step, 2) : game.tap(from);
       game.log.clear();
@@ -243,9 +247,11 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
       frames -= pause + 5;
       if (--next < -120 && board()) {
         next = 0;
-        if (pick(8) == 0)  // rarely: the levels shall last an hour
+        if (pick(4) == 0) {
+          Dunmere::BootStrapping::Boot::Container()->Resolve<IMainProgressionModelWriter>()->SetProgress(
+              pick(10));  // there shall be levels for an hour
           board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
-        else
+        } else
           board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
       }
     }
@@ -256,7 +262,8 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
   const double before = play(15), after = play(45);
   std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);
   EXPECT_LT(after, before + 1);
-  EXPECT_TRUE(game.runUntil([] { return board() != nullptr; })) << "no level is played any more";
+  EXPECT_TRUE(game.runUntil([&] { return board() || game.object("MainView"); }))
+      << "nothing is left to touch";
 }
 
 }  // namespace

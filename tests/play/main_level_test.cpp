@@ -277,8 +277,8 @@ TEST(MainLevels, EndWithAViewThatStays) {
     game.runUntil([&] { return game.object("NoMapCelebrationView") != nullptr; });
   }
   game.step(300);
-  EXPECT_EQ(std::ranges::count(engine::Scene::current().roots(), "NoMapCelebrationView", &engine::Object::name),
-            1);
+  EXPECT_EQ(
+      std::ranges::count(engine::Scene::current().roots(), "NoMapCelebrationView", &engine::Object::name), 1);
   EXPECT_FALSE(levelscreen::visuals());
 }
 
