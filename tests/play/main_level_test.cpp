@@ -85,8 +85,7 @@ class MainLevel : public testing::Test,
     get<GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     get<Larkspire::ClientInventory::ClientInventorySystem>();
     get<DunmereGameBoard::CollectGoals::CollectGoalSystem>();
-    for (const char* tab : {"StandIns.ShopTab", "Rankings.RankingsSystem", "HomeScreen.HomeScreenSystem"})
-      container.Resolve(*container.FindType(std::string("Dunmere.") + tab));
+    levelscreen::addHomeTabs(container);
     auto& events = get<ILevelSessionEvents>();
     auto tell = [this](auto& event, std::string name) {
       event.add([this, name](const ILevelSessionData& data) {

@@ -45,6 +45,7 @@ class PopUps : public testing::Test {
     get<GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     get<Larkspire::ClientInventory::ClientInventorySystem>();
     get<DunmereGameBoard::CollectGoals::CollectGoalSystem>();
+    levelscreen::addHomeTabs(container);
     get<MainLevelsAnalytics::MainLevelEventsLogger>();
     get<FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
     get<IAnalytics>().EventLogged.add([this](const std::string& name,

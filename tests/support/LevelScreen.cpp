@@ -34,4 +34,9 @@ testing::AssertionResult enter(Game& game, int mostFrames) {
   return game.runUntil(idle, 1);
 }
 
+void addHomeTabs(DIContainer& container) {
+  for (const char* tab : {"StandIns.ShopTab", "Rankings.RankingsSystem", "HomeScreen.HomeScreenSystem"})
+    container.Resolve(*container.FindType(std::string("Dunmere.") + tab));
+}
+
 }  // namespace levelscreen

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/core/VisualBoard.h"
+#include "foundation/composition/Container.h"
 #include "support/Game.h"
 
 // A level on the screen of the running game.
@@ -12,5 +13,8 @@ bool idle();  // it waits for a move
 
 // Until a level waits for its first move. The play button of the pop-up before it is pressed.
 testing::AssertionResult enter(Game& game, int mostFrames = 1200);
+
+// The tabs without which there is no home screen, for a game that the test composes by itself.
+void addHomeTabs(DIContainer& container);
 
 }  // namespace levelscreen

@@ -38,24 +38,28 @@ SERVICE(CollectGoalSystem, StageTypeRegistry<IGameBoardFactory>, StageTypeRegist
         StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>, StageTypeRegistry<IPreAttemptViewFactory>,
         StageTypeRegistry<Dunmere::IPlayButtonFactory>, StageTypeRegistry<IContinueViewFactory>)
 
-IPreAttemptView* CollectGoalPreAttemptViewFactory::Create(const LevelData& levelData) {
+namespace {
+
+// The path of the template that shows how hard the level is.
+std::string ForDifficulty(const char* path, const LevelData& levelData) {
   auto* basic = levelData.GetData<LevelBasicData>();
   const LevelDifficulty difficulty = basic ? basic->Difficulty : LevelDifficulty::Normal;
+  return std::string(path) + (difficulty == LevelDifficulty::VeryHard ? "SuperHard"
+                              : difficulty == LevelDifficulty::Hard   ? "Hard"
+                                                                      : "");
+}
+
+}  // namespace
+
+IPreAttemptView* CollectGoalPreAttemptViewFactory::Create(const LevelData& levelData) {
   return AssetModels::Create<IPreAttemptView>(
-      difficulty == LevelDifficulty::VeryHard ? "PreAttempts/PreAttemptViewCollectGoalSuperHard"
-      : difficulty == LevelDifficulty::Hard   ? "PreAttempts/PreAttemptViewCollectGoalHard"
-                                              : "PreAttempts/PreAttemptViewCollectGoal");
+      ForDifficulty("PreAttempts/PreAttemptViewCollectGoal", levelData));
 }
 IContinueView* CollectGoalContinueViewFactory::Create(const LevelData&) {
   return AssetModels::Create<IContinueView>("Continue/ContinueViewCollectGoal");
 }
 Dunmere::IPlayButton* CollectGoalPlayButtonFactory::Create(const LevelData& levelData) {
-  auto* basic = levelData.GetData<LevelBasicData>();
-  const LevelDifficulty difficulty = basic ? basic->Difficulty : LevelDifficulty::Normal;
-  return AssetModels::Create<Dunmere::IPlayButton>(
-      difficulty == LevelDifficulty::VeryHard ? "PlayButtons/PlayButtonHomeTabSuperHard"
-      : difficulty == LevelDifficulty::Hard   ? "PlayButtons/PlayButtonHomeTabHard"
-                                              : "PlayButtons/PlayButtonHomeTab");
+  return AssetModels::Create<Dunmere::IPlayButton>(ForDifficulty("PlayButtons/PlayButtonHomeTab", levelData));
 }
 
 CollectGoalSystem::CollectGoalSystem(StageTypeRegistry<IGameBoardFactory>* boards,

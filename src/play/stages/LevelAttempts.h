@@ -45,7 +45,7 @@ class CollectGoalContinueViewFactory final : public Dunmere::Continue::IContinue
 };
 class CollectGoalPlayButtonFactory final : public Dunmere::IPlayButtonFactory {
  public:
-  Dunmere::IPlayButton* Create(const LevelData& levelData) override;  // by how hard the level is
+  Dunmere::IPlayButton* Create(const LevelData& levelData) override;
 };
 
 // Registers the ordinary kind of stage with everything that asks for kinds.
