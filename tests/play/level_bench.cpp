@@ -8,6 +8,7 @@
 #include "engine/render/Drawing.h"
 #include "engine/scene/Scene.h"
 #include "support/LevelPlay.h"
+#include "support/LevelScreen.h"
 
 using namespace DunmereGameBoard;
 
@@ -15,11 +16,10 @@ using namespace DunmereGameBoard;
 // are put together but not drawn.
 static void BusyFrame(benchmark::State& state) {
   engine::App::Options options;
-  options.offscreen = true, options.scene = "PlayTest", options.level = play::place(10), options.seed = 2;
+  options.scene = "PlayTest", options.level = play::place(10), options.seed = 2;
   auto& app = engine::App::current();
-  engine::environment().log = [](auto, auto, auto) {};
-  app.start(options);
-  app.step(120);
+  Game game(options);
+  levelscreen::enter(game);
   auto board = []() -> GameBoard* {
     for (engine::Object* root : engine::Scene::current().roots())
       if (auto* visuals = root->getBelow<VisualBoard>()) return visuals->Board();
@@ -53,6 +53,5 @@ static void BusyFrame(benchmark::State& state) {
         worst, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
   }
   state.counters["worst_ms"] = worst;
-  app.reset();
 }
 BENCHMARK(BusyFrame)->Unit(benchmark::kMicrosecond)->Iterations(3600);

@@ -1,0 +1,76 @@
+#include <benchmark/benchmark.h>
+
+#include "engine/render/Drawing.h"
+#include "engine/storage/Storage.h"
+#include "foundation/boot/Boot.h"
+#include "foundation/composition/Container.h"
+#include "play/mainlevels/MainProgression.h"
+#include "support/Folder.h"
+#include "support/Game.h"
+#include "ui/screens/MainScreen.h"
+
+namespace {
+
+using Dunmere::BootStrapping::Boot;
+
+// The game of a player who has won levels before.
+class Home {
+ public:
+  Home() {
+    engine::App::Options options;
+    options.scene = "Boot", options.storage = folder_.path();
+    game = std::make_unique<Game>(options);
+    game->runUntil([] { return Boot::Container() != nullptr; });
+    Boot::Container()->Resolve<IMainProgressionModelWriter>()->SetProgress(4);
+    engine::storage::saveToDisk();
+    game.reset();
+    game = std::make_unique<Game>(options);
+    game->runUntil([this] { return game->object("MainView") != nullptr; });
+    game->step(120);
+  }
+  std::unique_ptr<Game> game;
+
+ private:
+  Folder folder_;
+};
+
+}  // namespace
+
+// At rest. The pictures are put together but not drawn.
+static void HomeFrame(benchmark::State& state) {
+  Home home;
+  engine::DrawList list;
+  std::size_t calls = 0;
+  for (auto _ : state) {
+    home.game->step();
+    calls = 0;
+    for (engine::Camera* camera : engine::Camera::all()) {
+      engine::Drawing::gather(*camera, list);
+      calls += list.batches().size();
+    }
+  }
+  state.counters["calls"] = static_cast<double>(calls);
+}
+BENCHMARK(HomeFrame)->Unit(benchmark::kMicrosecond);
+
+static void BuildHome(benchmark::State& state) {
+  Home home;
+  Dunmere::MainScreen::MainViewController screen({
+      Boot::Container()->Resolve<QuellarModules::ViewFramework::IViewStack>(),
+      Boot::Container()->Resolve<ITabContentControllerRegistry>(),
+      Boot::Container()->Resolve<Dunmere::IFirstTimePlayingProvider>(),
+      Boot::Container()->Resolve<IOutOfContentController>(),
+  });
+  for (auto _ : state) {
+    Fiber fiber;
+    fiber.Start(screen.ScreenAcquired());
+    for (int steps = 0; steps < 4; ++steps) fiber.Step();  // it stands and begins to appear
+    state.PauseTiming();
+    fiber.Terminate();
+    fiber.Start(screen.ScreenLost());
+    for (int frames = 0; fiber.Step() && frames < 100; ++frames) home.game->step();
+    home.game->step();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(BuildHome)->Unit(benchmark::kMicrosecond)->Iterations(50);
