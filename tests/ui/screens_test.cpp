@@ -77,12 +77,13 @@ struct Screen final : IPresentationController, IFullScreenOwner {
 struct Curtain final : IFullScreenTransition {
   Step TransitionOut() override {
     happened.push_back("out");
-    co_return;
+    while (stuck) co_yield nullptr;
   }
   Step TransitionIn() override {
     happened.push_back("in");
     co_return;
   }
+  bool stuck = false;
 };
 
 TEST(ScreenStackTest, EachChangeHappensBehindTheCurtain) {
@@ -107,6 +108,14 @@ TEST(ScreenStackTest, EachChangeHappensBehindTheCurtain) {
   run(stack.Pop(level));
   EXPECT_THAT(happened, ElementsAre("level popped", "out", "level lost", "home acquired", "in"));
   EXPECT_EQ(screens.Top(), home);
+
+  // No view takes input meanwhile, and all do again however the change ends.
+  EXPECT_TRUE(input.InputEnabled());
+  curtain.stuck = true;
+  run(stack.Push(level));
+  EXPECT_FALSE(input.InputEnabled());
+  fibers.Terminate();
+  EXPECT_TRUE(input.InputEnabled());
 }
 
 }  // namespace

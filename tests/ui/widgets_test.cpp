@@ -8,6 +8,7 @@
 #include "ui/widgets/CanvasWidgets.h"
 #include "ui/widgets/GrayableButton.h"
 #include "ui/widgets/MeshEffects.h"
+#include "ui/widgets/TextSineCurve.h"
 #include "ui/widgets/TimeFormattingUtility.h"
 #include "ui/widgets/TypeWriterEffect.h"
 #include "ui/widgets/WidgetProgressBar.h"
@@ -55,6 +56,23 @@ TEST_F(WidgetsTest, ColoursAreForTheLettersAndNotForTheirShadows) {
   colors->setEnabled(false);
   look();
   EXPECT_EQ(mesh.vertices.back().color, 0xFFFFFFFFu);
+}
+
+TEST_F(WidgetsTest, AWaveBendsTextWithoutAddingUp) {
+  auto* text = make<Text>("T", view, {}, {500, 100});
+  text->setText("ab c");
+  look();
+  const std::vector<Text::Character> straight = text->characters();
+  auto* wave = text->object()->add<TextSineCurve>();
+  wave->text = text, wave->position = 0.5f, wave->amplitude = 10, wave->frequency = 0.02f;
+  for (int frames = 0; frames < 3; ++frames) wave->late(), look();
+  for (std::size_t i : {0u, 1u, 3u})
+    for (int corner = 0; corner < 4; ++corner) {
+      const float x = straight[i].corners[corner < 2 ? 0 : 2].x;
+      EXPECT_NEAR(text->characters()[i].corners[corner].y,
+                  straight[i].corners[corner].y + 10 * std::sin(0.5f + 0.02f * x), 0.01f);
+    }
+  EXPECT_EQ(text->characters()[2].corners[0].y, straight[2].corners[0].y) << "a space";
 }
 
 TEST_F(WidgetsTest, EffectsReworkTheMesh) {
