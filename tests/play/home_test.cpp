@@ -116,6 +116,22 @@ TEST_F(Home, StartsOneLevelForManyPresses) {
   EXPECT_EQ(playLabel(), "Level 3");
 }
 
+TEST_F(Home, IsThereAgainWhenThePopUpOfALevelIsClosed) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  const std::string popUp = "PreAttemptViewCollectGoal/Board";
+  for (int i = 0; i < 2; ++i) {
+    game->tap(contentOf("Home") + "/Interface/PlayLevel");
+    ASSERT_TRUE(game->runUntil([&] { return game->object(popUp) != nullptr; }));
+    game->step(40);
+    game->tap(popUp + "/Close");
+    ASSERT_TRUE(game->runUntil([&] { return game->object(popUp) == nullptr; }));
+    game->step(2);
+  }
+  game->tap(buttonOf("Settings")), game->step(2);
+  EXPECT_TRUE(game->object(contentOf("Settings")));
+}
+
 TEST_F(Home, KeepsTheSwitchesOfTheSettings) {
   startAt(1);
   ASSERT_TRUE(isHome());
