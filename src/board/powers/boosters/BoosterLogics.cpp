@@ -92,93 +92,40 @@ namespace {
 
 using StateData = std::shared_ptr<IBoosterStateData>;
 
-// What most boosters are: an id, a name and a pause before the next.
-class Booster : public IBoosterLogic {
- public:
-  Booster(std::string_view id, std::string_view name, float coolDownDelay)
-      : id_(id), name_(name), coolDownDelay_(coolDownDelay) {}
-  std::string_view Id() const override { return id_; }
-  std::string_view Name() const override { return name_; }
-  float CoolDownDelay() const override { return coolDownDelay_; }
+// The lowest of its pieces that a power can break.
+Piece* PieceToHit(const Cell& cell) {
+  Piece* lowest = nullptr;
+  cell.IteratePieces([&](Piece* piece) {
+    bool breakable = piece->States.GetState<HealthState>() ||
+                     (std::int32_t(piece->Definition().HitFlags()) & std::int32_t(HitType::Power));
+    if (!lowest && breakable) lowest = piece;
+  });
+  return lowest;
+}
 
- private:
-  std::string_view id_, name_;
-  float coolDownDelay_;
-};
+Step EnableDoubleSeekers(GameBoard* board) {
+  board->GetSystem<SeekerSystem>()->DoubleSeekersEnabled = true;
+  co_return;
+}
 
-class PositionedBooster : public Booster {
- public:
-  using Booster::Booster;
-  bool RequiresPosition() const override { return true; }
-  bool ShouldHideBoosterPanelWhenRunning() const override { return true; }
-};
+// The piece stays still while the hammer swings.
+Step Hammer(GameBoard* board, Coord at, LockOwner* hammer) {
+  const Cell* cell = board->Cells.Get(at, OnlyEnabledCells);
+  if (!cell) co_return;
+  AttackScope* scope = board->Attacking()->CreateAttackScope(MatchColors::None);
+  Piece* piece = PieceToHit(*cell);
+  if (!piece) co_return;
+  piece->Busyness.TryAcquireLock(hammer);
+  co_yield BoardTime::Wait(BoosterHitSingle::ImpactDelay);
+  piece->Busyness.TryReleaseLock(hammer);
+  scope->AttackCell(at, HitType::Power, nullptr);
+}
 
-class BoosterDoubleSeeker final : public Booster {
- public:
-  BoosterDoubleSeeker() : Booster("DoubleSeeker", "Double Seekers", 0.1f) {}
-  void RunAt(GameBoard& board, Coord, Step& logic, StateData&) const override { logic = Run(&board); }
-
- private:
-  static Step Run(GameBoard* board) {
-    board->GetSystem<SeekerSystem>()->DoubleSeekersEnabled = true;
-    co_return;
-  }
-};
-
-class BoosterHitCross final : public PositionedBooster {
- public:
-  BoosterHitCross() : PositionedBooster("BoosterClearCross", "Cross", 1.5f) {}
-  bool CanRunAt(const GameBoard& board, Coord at) const override {
-    return board.Cells.HasCell(at, OnlyEnabledCells);
-  }
-  void RunAt(GameBoard& board, Coord at, Step& logic, StateData& stateData) const override {
-    const auto& settings = SettingsOf<BoosterSettings>(board);
-    auto state = std::make_shared<BoosterHitPointsState>();
-    state->delay = settings.CrossDelayBeforeHittingTiles;
-    state->points.emplace_back(at, 0.0f);
-    for (std::int32_t k = 1; k < 20; k++)
-      for (Coord direction : {Coord::Right, Coord::Left, Coord::Up, Coord::Down})
-        state->points.emplace_back(at + direction * k, float(k) * settings.CrossDelayBetweenHittingTiles);
-    stateData = state;
-    logic = BoosterHitPointUtility::ClearPoints(&board, state, [](Piece*) {});
-  }
-};
-
-class BoosterHitSingle final : public PositionedBooster, public LockOwner {
- public:
-  BoosterHitSingle() : PositionedBooster("BoosterClearSingle", "Hammer", 1.3f) {}
-  bool CanRunAt(const GameBoard& board, Coord at) const override {
-    const Cell* cell = board.Cells.Get(at, OnlyEnabledCells);
-    return cell && PieceToHit(*cell);
-  }
-  void RunAt(GameBoard& board, Coord at, Step& logic, StateData&) const override {
-    logic = Run(&board, at, const_cast<BoosterHitSingle*>(this));
-  }
-
- private:
-  static constexpr float ImpactDelay = 0.9f;
-  static Piece* PieceToHit(const Cell& cell) {
-    Piece* lowest = nullptr;
-    cell.IteratePieces([&](Piece* piece) {
-      bool breakable = piece->States.GetState<HealthState>() ||
-                       (std::int32_t(piece->Definition().HitFlags()) & std::int32_t(HitType::Power));
-      if (!lowest && breakable) lowest = piece;
-    });
-    return lowest;
-  }
-  // The piece stays still while the hammer swings.
-  static Step Run(GameBoard* board, Coord at, LockOwner* hammer) {
-    const Cell* cell = board->Cells.Get(at, OnlyEnabledCells);
-    if (!cell) co_return;
-    AttackScope* scope = board->Attacking()->CreateAttackScope(MatchColors::None);
-    Piece* piece = PieceToHit(*cell);
-    if (!piece) co_return;
-    piece->Busyness.TryAcquireLock(hammer);
-    co_yield BoardTime::Wait(ImpactDelay);
-    piece->Busyness.TryReleaseLock(hammer);
-    scope->AttackCell(at, HitType::Power, nullptr);
-  }
-};
+Step Shuffle(GameBoard* board) {
+  constexpr float shuffleDelay = 0.5f;
+  co_yield BoardTime::Wait(shuffleDelay);
+  board->GetSystem<ShuffleSystem>()->DoShuffle();
+}
 
 class BoosterMoves final : public Booster {
  public:
@@ -190,19 +137,6 @@ class BoosterMoves final : public Booster {
 
  private:
   std::int32_t moves_;
-};
-
-class BoosterShuffle final : public Booster {
- public:
-  BoosterShuffle() : Booster("BoosterShuffle", "Shuffle", 0.5f) {}
-  void RunAt(GameBoard& board, Coord, Step& logic, StateData&) const override { logic = Run(&board); }
-
- private:
-  static constexpr float shuffleDelay = 0.5f;
-  static Step Run(GameBoard* board) {
-    co_yield BoardTime::Wait(shuffleDelay);
-    board->GetSystem<ShuffleSystem>()->DoShuffle();
-  }
 };
 
 class BoosterSpawn final : public Booster {
@@ -220,6 +154,39 @@ class BoosterSpawn final : public Booster {
 };
 
 }  // namespace
+
+void BoosterDoubleSeeker::RunAt(GameBoard& board, Coord, Step& logic, StateData&) const {
+  logic = EnableDoubleSeekers(&board);
+}
+
+bool BoosterHitCross::CanRunAt(const GameBoard& board, Coord at) const {
+  return board.Cells.HasCell(at, OnlyEnabledCells);
+}
+
+void BoosterHitCross::RunAt(GameBoard& board, Coord at, Step& logic, StateData& stateData) const {
+  const auto& settings = SettingsOf<BoosterSettings>(board);
+  auto state = std::make_shared<BoosterHitPointsState>();
+  state->delay = settings.CrossDelayBeforeHittingTiles;
+  state->points.emplace_back(at, 0.0f);
+  for (std::int32_t k = 1; k < 20; k++)
+    for (Coord direction : {Coord::Right, Coord::Left, Coord::Up, Coord::Down})
+      state->points.emplace_back(at + direction * k, float(k) * settings.CrossDelayBetweenHittingTiles);
+  stateData = state;
+  logic = BoosterHitPointUtility::ClearPoints(&board, state, [](Piece*) {});
+}
+
+bool BoosterHitSingle::CanRunAt(const GameBoard& board, Coord at) const {
+  const Cell* cell = board.Cells.Get(at, OnlyEnabledCells);
+  return cell && PieceToHit(*cell);
+}
+
+void BoosterHitSingle::RunAt(GameBoard& board, Coord at, Step& logic, StateData&) const {
+  logic = Hammer(&board, at, const_cast<BoosterHitSingle*>(this));
+}
+
+void BoosterShuffle::RunAt(GameBoard& board, Coord, Step& logic, StateData&) const {
+  logic = Shuffle(&board);
+}
 
 std::vector<const IBoosterLogic*> InOrder() {
   static const BoosterDoubleSeeker doubleSeeker;

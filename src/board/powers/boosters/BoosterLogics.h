@@ -31,7 +31,63 @@ Cell* GetLocationToSwap(GameBoard& gameBoard);  // none when no piece will do
 }  // namespace BoosterReplacePieceUtility
 
 namespace BoosterTypes {
+
 std::vector<const IBoosterLogic*> InOrder();
-}
+
+// What most boosters are: an id, a name and a pause before the next.
+class Booster : public IBoosterLogic {
+ public:
+  Booster(std::string_view id, std::string_view name, float coolDownDelay)
+      : id_(id), name_(name), coolDownDelay_(coolDownDelay) {}
+  std::string_view Id() const override { return id_; }
+  std::string_view Name() const override { return name_; }
+  float CoolDownDelay() const override { return coolDownDelay_; }
+
+ private:
+  std::string_view id_, name_;
+  float coolDownDelay_;
+};
+
+class PositionedBooster : public Booster {
+ public:
+  using Booster::Booster;
+  bool RequiresPosition() const override { return true; }
+  bool ShouldHideBoosterPanelWhenRunning() const override { return true; }
+};
+
+// Those with a picture of their own on the board; it is found by their type.
+
+class BoosterDoubleSeeker final : public Booster {
+ public:
+  BoosterDoubleSeeker() : Booster("DoubleSeeker", "Double Seekers", 0.1f) {}
+  void RunAt(GameBoard& board, Coord at, Step& logic,
+             std::shared_ptr<IBoosterStateData>& stateData) const override;
+};
+
+class BoosterHitCross final : public PositionedBooster {
+ public:
+  BoosterHitCross() : PositionedBooster("BoosterClearCross", "Cross", 1.5f) {}
+  bool CanRunAt(const GameBoard& board, Coord at) const override;
+  void RunAt(GameBoard& board, Coord at, Step& logic,
+             std::shared_ptr<IBoosterStateData>& stateData) const override;
+};
+
+class BoosterHitSingle final : public PositionedBooster, public LockOwner {
+ public:
+  static constexpr float ImpactDelay = 0.9f;
+  BoosterHitSingle() : PositionedBooster("BoosterClearSingle", "Hammer", 1.3f) {}
+  bool CanRunAt(const GameBoard& board, Coord at) const override;
+  void RunAt(GameBoard& board, Coord at, Step& logic,
+             std::shared_ptr<IBoosterStateData>& stateData) const override;
+};
+
+class BoosterShuffle final : public Booster {
+ public:
+  BoosterShuffle() : Booster("BoosterShuffle", "Shuffle", 0.5f) {}
+  void RunAt(GameBoard& board, Coord at, Step& logic,
+             std::shared_ptr<IBoosterStateData>& stateData) const override;
+};
+
+}  // namespace BoosterTypes
 
 }  // namespace DunmereGameBoard
