@@ -62,16 +62,17 @@ void Quiet(engine::Environment& environment) {
   environment.log = [](auto, auto, auto) {};
 }
 
+// Of the level with this number in its name.
 void QuietTick(benchmark::State& state) {
   Quiet(engine::environment());
-  Stage stage(Document());
+  Stage stage(play::document(static_cast<int>(state.range(0))));
   for (int i = 0; i < 600; ++i) stage.Tick();
   std::int64_t before = allocations;
   for (auto _ : state) stage.Tick();
   state.counters["allocations"] =
       benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
 }
-BENCHMARK(QuietTick);
+BENCHMARK(QuietTick)->Arg(8)->Arg(50)->Arg(60);
 
 void LoadLevel(benchmark::State& state) {
   Quiet(engine::environment());

@@ -6,7 +6,7 @@
 
 std::string startingDocument(unsigned random) {
   return engine::resources::readFile(fmt::format(
-      "assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
+      "assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 60 + 1));
 }
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {

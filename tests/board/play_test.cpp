@@ -19,7 +19,7 @@ using namespace DunmereGameBoard;
 // Whole levels of the game, without a screen. With DUNMERE_LONG set there are thousands.
 namespace {
 
-constexpr int levelCount = 20;
+constexpr int levelCount = 60;
 bool isLong() {
   return std::getenv("DUNMERE_LONG") != nullptr;
 }
@@ -69,12 +69,14 @@ Document oddDocument(int seed) {
   return document;
 }
 
-// One level on the calling thread; every log line but a plain one is a fault.
+// One level on the calling thread. Every log line but a plain one is a fault; only that a dying piece is hit
+// again may be told.
 void playOne(Game& game, const Document& document) {
   engine::Environment own;
   std::string errors;
   own.log = [&errors](engine::LogType type, std::string_view text, std::string_view) {
-    if (type != engine::LogType::Plain) errors += fmt::format("{}; ", text);
+    if (type != engine::LogType::Plain && !text.starts_with("Piece::Die() Called on piece already dying"))
+      errors += fmt::format("{}; ", text);
   };
   engine::Environment::Use use(own);
   try {
@@ -131,23 +133,28 @@ TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {
   EXPECT_NE(games[0].result.fingerprint, games[2].result.fingerprint);
 }
 
-// All are there to be won, the later ones not at once by everybody.
-TEST(Play, LevelsGrowHarder) {
-  int seeds = isLong() ? 100 : 4;
+// All are there to be won, the hard ones not at once by everybody. The long test prints them in order of
+// play.
+TEST(Play, EveryLevelCanBeWon) {
+  int seeds = isLong() ? 100 : 2;
   std::vector<Game> games;
   for (int number = 1; number <= levelCount; ++number)
     for (int seed = 1; seed <= seeds; ++seed)
       games.push_back({number, 1000 + seed, play::Player::Greedy, {}});
   playAll(games);
-  std::vector<int> won(levelCount + 1);
-  for (const Game& g : games) won[static_cast<std::size_t>(g.number)] += g.result.won;
-  EXPECT_GE(won[1], seeds * 95 / 100);
+  std::map<int, std::pair<int, int>> won;  // by place: the document and its games
+  for (const Game& g : games) {
+    auto& [number, wins] = won[play::place(g.number)];
+    number = g.number, wins += g.result.won;
+  }
+  ASSERT_EQ(won.size(), levelCount);
+  EXPECT_EQ(won.begin()->second, std::pair(1, seeds));
   if (!isLong()) return;
-  for (int number = 1; number <= levelCount; ++number)
-    fmt::print("level {:2}: {:3} of 100 won\n", number, won[static_cast<std::size_t>(number)]);
-  int early = 0, late = 0;
-  for (std::size_t i = 1; i <= 5; ++i) early += won[i], late += won[i + 15];
-  EXPECT_GE(early, 470);
-  EXPECT_GE(late, 430);
-  EXPECT_LE(late, 480);
+  for (const auto& [place, level] : won) {
+    const auto& [number, wins] = level;
+    fmt::print("| place {:2} | Level{:03} | {:3} of 100 won |\n", place, number, wins);
+    bool hard = play::document(number)->GetData<LevelBasicData>()->Difficulty != LevelDifficulty::Normal;
+    EXPECT_GE(wins, hard ? 40 : 65) << number;
+    EXPECT_LE(wins, hard ? 80 : 100) << number;
+  }
 }

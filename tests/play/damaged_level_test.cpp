@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <fstream>
 
@@ -116,9 +117,45 @@ TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
   EXPECT_TRUE(play(nullptr).told) << "the player is told that there is no level";
 }
 
-void damage(int levels, int each) {
+// Blockers, rooms and areas that can't be: told in one line, and the rest plays.
+TEST(DamagedLevel, WithImpossibleBlockersPlaysOn) {
+  const std::string whole = levelText(1);
+  auto piece = [](std::string text, int x, int y, std::string_view instead) {
+    return with(std::move(text), fmt::format(R"({{"x":{},"y":{},"id":"n"}})", x, y),
+                fmt::format(R"({{"x":{},"y":{},"id":{}}})", x, y, instead));
+  };
+  auto record = [&](std::string_view text) {
+    return with(whole, R"("sd":{)", fmt::format(R"("sd":{{{},)", text));
+  };
+  std::string ring = whole;
+  for (auto [x, y, to] : {std::array{0, 0, 4}, {1, 0, 1}, {1, 1, 3}, {0, 1, 2}})
+    ring = piece(ring, x, y, fmt::format(R"("e","sd":[{{"_type_":"RbState","d":{}}}])", to));
+  const struct {
+    std::string json, told;
+  } cases[] = {
+      {ring, "point in a ring"},
+      {piece(whole, 0, 0, R"("w","sd":[{"_type_":"CrumblingWallState","i":-1}])"), "no wall of index -1"},
+      {piece(whole, 0, 0, R"("n"},{"x":0,"y":0,"id":"c","sd":[{"_type_":"HealthState","hp":99}])"),
+       "Sand of 99 hit points"},
+      {piece(whole, 0, 0, R"("i","sd":[{"_type_":"ColoredItemsState","it":[1,4096]}])"), "'i' can't show"},
+      {record(R"("LevelRegions":{"_type_":"LevelRegions","rs":[{"l":50,"r":58,"b":-9,"t":-1}]})"),
+       "A region of the level holds no cell"},
+      {record(R"("UnlockableAreas":{"_type_":"UnlockableAreas","rs":[
+          {"l":90,"r":99,"b":0,"t":1,"g":{"id":"n","pg":3}}]})"),
+       "A locked area of the level holds no cell"},
+  };
+  for (const auto& [json, told] : cases) {
+    SCOPED_TRACE(told);
+    Played played = play(json.c_str());
+    EXPECT_TRUE(played.board);
+    ASSERT_EQ(played.errors.size(), 1u) << fmt::format("{}", fmt::join(played.errors, "\n"));
+    EXPECT_NE(played.errors[0].find(told), std::string::npos) << played.errors[0];
+  }
+}
+
+void damage(int step, int each) {
   int told = 0;
-  for (int number = 1; number <= levels; ++number) {
+  for (int number = 1; number <= 60; number += step) {
     const std::string whole = levelText(number);
     for (int i = 0; i < each; ++i) {
       auto seed = static_cast<unsigned>(number * 1000 + i);
@@ -132,14 +169,14 @@ void damage(int levels, int each) {
       told += !play(text.c_str(), seed).errors.empty();
     }
   }
-  EXPECT_GT(told, levels * each / 4);
+  EXPECT_GT(told, 60 / step * each / 4);
 }
 
 TEST(DamagedLevel, OfAnyKindLeavesTheGameRunning) {
-  damage(20, 1);
+  damage(3, 1);
 }
 TEST(DamagedLevel, OfAnyKindLeavesTheGameRunningLong) {
-  damage(20, 30);
+  damage(1, 10);
 }
 
 }  // namespace

@@ -13,10 +13,11 @@
 using namespace DunmereGameBoard;
 
 // A frame of a large level that never rests: matches, and twice a second a power piece goes off. The pictures
-// are put together but not drawn.
+// are put together but not drawn. Of the level with this number in its name.
 static void BusyFrame(benchmark::State& state) {
   engine::App::Options options;
-  options.scene = "PlayTest", options.level = play::place(10), options.seed = 2;
+  options.scene = "PlayTest", options.seed = 2;
+  options.level = play::place(static_cast<int>(state.range(0)));
   auto& app = engine::App::current();
   Game game(options);
   levelscreen::enter(game);
@@ -35,7 +36,8 @@ static void BusyFrame(benchmark::State& state) {
       auto moves = play::validMoves(*b);
       if (frame % 30 == 0) {
         static constexpr const char* kinds[] = {"b", "v", "m", "s", "h"};
-        Coord at{2 + ++number % 5, 2 + number % 4};
+        auto cells = b->Cells.List(OnlyEnabledCells);
+        Coord at = cells[static_cast<std::size_t>(++number * 7) % cells.size()]->coord;
         if (Piece* piece = b->Pieces.GetMainPieceAt(at, OnlyEnabledCells); piece && !piece->IsBusy()) {
           b->Pieces.Remove(piece);
           b->Pieces.CreatePieceAt(kinds[number % 5], at);
@@ -54,4 +56,4 @@ static void BusyFrame(benchmark::State& state) {
   }
   state.counters["worst_ms"] = worst;
 }
-BENCHMARK(BusyFrame)->Unit(benchmark::kMicrosecond)->Iterations(3600);
+BENCHMARK(BusyFrame)->Unit(benchmark::kMicrosecond)->Iterations(3600)->Arg(10)->Arg(50)->Arg(60);

@@ -20,7 +20,7 @@ Piece* CageAt(const Cell* cell) {
 }  // namespace
 
 CageSystem::CageSystem(Pieces& pieces, MatchingSystem& matchingSystem, AttackSystem& attackSystem)
-    : pieces_(pieces), cells_(pieces.Cells), attack_(attackSystem) {
+    : cells_(pieces.Cells), attack_(attackSystem) {
   matchingSystem.WillClearCluster.add([this](std::vector<Coord>& coords) { OnWillClearCluster(coords); });
   attackSystem.CellAttacked.add([this](const CellAttackInfo& info) { AttackSystemOnCellAttacked(info); });
 }

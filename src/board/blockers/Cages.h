@@ -24,7 +24,6 @@ class CageSystem final : public ISystem {
   void AttackSystemOnCellAttacked(const CellAttackInfo& info);
   void OnWillClearCluster(std::vector<Coord>& coordsToClear);
 
-  Pieces& pieces_;
   Cells& cells_;
   AttackSystem& attack_;
 };
