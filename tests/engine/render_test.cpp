@@ -34,6 +34,10 @@ class RenderTest : public Screen {
   }
 };
 
+// What is behind, mirrored along the screen.
+SHADER(mirrored, "uniform sampler2D _Grabbed;",
+       "return texture(_Grabbed, vec2(1.0 - screen.x, screen.y)) * colour.a;")
+
 }  // namespace
 
 TEST_F(RenderTest, SortsByDepthAndDrawsInFewCalls) {
@@ -165,6 +169,24 @@ TEST_F(RenderTest, MasksByStencilAndByPass) {
   look();
   expectColor(seen(0.78f, 0.5f), black);
   MaskPass::running = true;
+}
+
+TEST_F(RenderTest, WhatIsSeenThroughGetsWhatWasDrawnBeforeIt) {
+  square({-4, 0, 20}, red);
+  Material mirror;
+  mirror.shader = "mirrored";
+  square({4, 0, 10}, {})->setMaterials({&mirror});
+  square({4, 6, 5}, blue);
+  look();
+  expectColor(seen(0.72f, 0.5f), black);  // nobody grabs
+  auto* pass = camera->object()->add<GrabPass>();
+  look();
+  expectColor(seen(0.28f, 0.5f), red);
+  expectColor(seen(0.72f, 0.5f), red);
+  expectColor(seen(0.72f, 0.69f), blue);
+  pass->setEnabled(false);
+  look();
+  expectColor(seen(0.72f, 0.5f), black);
 }
 
 TEST_F(RenderTest, ScreenAndWorld) {

@@ -54,6 +54,8 @@ vec4 ordinary() {
 }
 )";
 
+const int grabbed = propertyId("_Grabbed");  // what was drawn before, for shaders that read it
+
 std::uint32_t compile(std::uint32_t kind, const std::string& source, const std::string& name) {
   std::uint32_t shader = glCreateShader(kind);
   const char* text = source.c_str();
@@ -125,6 +127,7 @@ Device::Program Device::build(const std::string& shader, const std::vector<std::
     std::uint32_t kind;
     glGetActiveUniform(p.name, static_cast<std::uint32_t>(i), sizeof name, nullptr, &size, &kind, name);
     if (name[0] != '_') continue;
+    p.grabs |= propertyId(name) == grabbed;
     const Properties::Value* otherwise = source ? source->defaults.find(name) : nullptr;
     p.uniforms.push_back({propertyId(name), glGetUniformLocation(p.name, name),
                           kind == GL_SAMPLER_2D ? ++unit : 0, kind,
@@ -226,20 +229,33 @@ void Device::release(Texture& t) {
 
 // --- drawing --------------------------------------------------------------------------------------------
 
+void Device::makeFrame(Texture& target) {
+  if (target.frame_) return;
+  upload(target);
+  glGenFramebuffers(1, &target.frame_);
+  glBindFramebuffer(GL_FRAMEBUFFER, target.frame_);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.gpu_, 0);
+  if (!target.withDepth_) return;
+  glGenRenderbuffers(1, &target.depth_);
+  glBindRenderbuffer(GL_RENDERBUFFER, target.depth_);
+  glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, target.width_, target.height_);
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, target.depth_);
+}
+
+std::shared_ptr<Texture> Device::grab() {
+  auto copy = Texture::temporary(width_, height_, false);
+  makeFrame(*copy);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, frame_);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy->frame_);
+  glBlitFramebuffer(0, 0, width_, height_, 0, 0, width_, height_, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_FRAMEBUFFER, frame_);
+  return copy;
+}
+
 void Device::begin(Texture* target, int width, int height, bool clearsColor, bool clearsDepth, Color color) {
-  if (target && !target->frame_) {
-    upload(*target);
-    glGenFramebuffers(1, &target->frame_);
-    glBindFramebuffer(GL_FRAMEBUFFER, target->frame_);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target->gpu_, 0);
-    if (target->withDepth_) {
-      glGenRenderbuffers(1, &target->depth_);
-      glBindRenderbuffer(GL_RENDERBUFFER, target->depth_);
-      glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
-      glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, target->depth_);
-    }
-  }
-  glBindFramebuffer(GL_FRAMEBUFFER, target ? target->frame_ : 0);
+  if (target) makeFrame(*target);
+  frame_ = target ? target->frame_ : 0;
+  glBindFramebuffer(GL_FRAMEBUFFER, frame_);
   width_ = width, height_ = height;
   glViewport(0, 0, width, height);
   std::uint32_t cleared = 0;
@@ -283,7 +299,7 @@ void Device::setState(const Material* m, const Properties* properties) {
   glStencilOp(GL_KEEP, GL_KEEP, writes ? GL_REPLACE : GL_KEEP);
 }
 
-void Device::draw(const DrawList& list, const Mat4& viewProjection) {
+void Device::draw(const DrawList& list, const Mat4& viewProjection, bool mayGrab) {
   if (list.batches().empty()) return;
   glBindVertexArray(vertexArray_);
   glBindBuffer(GL_ARRAY_BUFFER, vertices_);
@@ -293,6 +309,7 @@ void Device::draw(const DrawList& list, const Mat4& viewProjection) {
                list.indices().data(), GL_STREAM_DRAW);
   for (const DrawList::Batch& b : list.batches()) {
     const Program& p = program(b.material);
+    if (p.grabs && mayGrab) Properties::global().set(grabbed, grab()), mayGrab = false;
     glUseProgram(p.name);
     glUniformMatrix4fv(p.viewProjection, 1, false, viewProjection.data());
     glUniform2f(p.screenSize, static_cast<float>(width_), static_cast<float>(height_));
@@ -304,6 +321,7 @@ void Device::draw(const DrawList& list, const Mat4& viewProjection) {
     ++drawCalls;
     triangles += static_cast<int>(b.count / 3);
   }
+  Properties::global().remove(grabbed);
 }
 
 std::vector<std::uint8_t> Device::readPixels(int width, int height) {

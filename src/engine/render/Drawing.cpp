@@ -19,6 +19,7 @@
 namespace engine {
 
 TYPE(MaskPass)
+TYPE(GrabPass)
 
 std::optional<Color> Drawing::fill;
 Event<> Drawing::frameBegins;
@@ -149,7 +150,8 @@ void Drawing::drawCameras(Texture* screen, int width, int height) {
     device.begin(target, target ? target->width() : width, target ? target->height() : height,
                  c->clear == Camera::Clear::Color, clearsDepth, c->clearColor);
     gather(*c, list);
-    device.draw(list, c->viewProjection());
+    auto* grab = c->object()->get<GrabPass>();
+    device.draw(list, c->viewProjection(), grab && grab->activeAndEnabled());
     for (RenderPass* pass : passes) pass->FrameCleanup(&list);
   }
   if (fill && fill->a > 0) {

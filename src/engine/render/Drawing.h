@@ -64,4 +64,8 @@ class MaskPass : public Component {
   std::string texture;
 };
 
+// On a camera: once something that shows through asks for it, all that was drawn before it is there for its
+// shader, under the name "_Grabbed".
+class GrabPass final : public Component {};
+
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "board/blockers/HitFilters.h"
+#include "board/view/effects/VisualRippleSystem.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -45,12 +46,20 @@ Step BoardColorableParticles::AnimationLogic(EffectParameters parameters) {
   return BoardParticleEffect::AnimationLogic(std::move(parameters));
 }
 
+Step BombEffect::Ripple(Ref<VisualRippleSystem> ripples) {
+  co_yield FiberHelper::Wait(rippleDelay);
+  if (ripples) ripples->AddDrop(place()->worldPosition(), rippleStrength, rippleSize);
+}
+
 Step BombEffect::AnimationLogic(EffectParameters parameters) {
-  co_yield FiberHelper::RunParallel(
-      {BoardParticleEffect::AnimationLogic(std::move(parameters)),
-       FiberAnimation::Animate(0, lightCurve, [self = Ref<BombEffect>(this)](float v) {
-         if (self && self->light) self->light->intensity = v;
-       })});
+  auto* ripples = FindParameter<VisualRippleSystem*>(parameters);
+  co_yield FiberHelper::RunParallel({BoardParticleEffect::AnimationLogic(std::move(parameters)),
+                                     FiberAnimation::Animate(0, lightCurve,
+                                                             [self = Ref<BombEffect>(this)](float v) {
+                                                               if (self && self->light)
+                                                                 self->light->intensity = v;
+                                                             }),
+                                     Ripple(ripples ? *ripples : nullptr)});
 }
 
 }  // namespace DunmereGameBoard

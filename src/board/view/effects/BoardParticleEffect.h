@@ -6,6 +6,8 @@
 
 namespace DunmereGameBoard {
 
+class VisualRippleSystem;
+
 // The longest start delay, duration and lifetime of a system and all below it.
 float GetParticleDuration(const Ref<engine::ParticleSystem>& particles);
 
@@ -40,17 +42,22 @@ class BoardColorableParticles final : public BoardParticleEffect {
   Step AnimationLogic(EffectParameters parameters) override;
 };
 
-// A blast that lights up what is around it.
+// A blast that lights up what is around it and stirs the water.
 class BombEffect final : public BoardParticleEffect {
  public:
   void fields(engine::Fields& f) override {
     BoardParticleEffect::fields(f), f("light", light), f("lightCurve", lightCurve);
+    f("rippleDelay", rippleDelay), f("rippleStrength", rippleStrength), f("rippleSize", rippleSize);
   }
   Ref<engine::Light2D> light;
   Curve lightCurve;
+  float rippleDelay = 0, rippleStrength = 0, rippleSize = 0;  // seconds; depth and radius in cells
 
  protected:
   Step AnimationLogic(EffectParameters parameters) override;
+
+ private:
+  Step Ripple(Ref<VisualRippleSystem> ripples);
 };
 
 }  // namespace DunmereGameBoard

@@ -5,6 +5,7 @@
 #include "board/view/core/VisualBoardShake.h"
 #include "board/view/effects/VisualBomb.h"
 #include "board/view/effects/VisualMagic.h"
+#include "board/view/effects/VisualRippleSystem.h"
 #include "board/view/effects/VisualRocket.h"
 #include "board/view/effects/VisualSeeker.h"
 #include "engine/core/Environment.h"
@@ -139,7 +140,8 @@ class VisualBombToBomb final : public VisualCombo<BombToBomb> {
     co_yield bomb->RunComboAnimation();
     VisualBoard->SoundPlayer().Play(blastSound.get());
     VisualBoard->HapticFeedback().StartHapticFeedback(feedback);
-    VisualBoard->Pool().SpawnEffectInstance(explosionEffect.get(), at - Vec3{0, 0, 2}, layer);
+    VisualBoard->Pool().SpawnEffectInstance(explosionEffect.get(), at - Vec3{0, 0, 2}, layer,
+                                            {VisualBoard->object()->get<VisualRippleSystem>()});
     if (visualBoardShake) visualBoardShake->Shake(shakeAmount, shakeDuration);
   }
 };

@@ -4,6 +4,7 @@
 #include "board/powers/PowerPieces.h"
 #include "board/powers/Seeker.h"
 #include "board/view/core/VisualBoardShake.h"
+#include "board/view/effects/VisualRippleSystem.h"
 
 namespace DunmereGameBoard {
 
@@ -15,8 +16,10 @@ void VisualBomb::OnInitialized() {
   Piece().DeathSequenceStarted.add(Ref<Component>(this), [this] {
     Vec3 at = place()->position();
     if (auto* payload = Piece().States.GetState<SeekerPayload>()) at = {payload->Target.ToVector2(), at.z};
+    auto* ripples = VisualBoard().object()->get<VisualRippleSystem>();
     for (const auto& effect : endEffects)
-      VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer());
+      VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer(),
+                                               {ripples});
     VisualBoard().HapticFeedback().StartHapticFeedback(hapticFeedbackType);
   });
 }

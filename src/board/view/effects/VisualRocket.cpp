@@ -1,5 +1,6 @@
 #include "board/view/effects/VisualRocket.h"
 
+#include "board/view/effects/VisualRippleSystem.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -10,13 +11,13 @@ TYPE(FlyingRocketHeadEffect)
 engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> VisualRocketUtility::RocketHeadStarted;
 
 Step VisualRocketUtility::Run(ActiveRocketState* state, VisualBoard* board, const BoardEffect* head,
-                              int layer, const BoardEffect* usageEffect) {
+                              int layer, const BoardEffect* usageEffect, VisualRippleSystem* ripples) {
   if (state->heads.empty()) co_return;
   if (usageEffect) board->Pool().SpawnEffectInstance(usageEffect, state->heads[0]->Origin.ToVector2(), layer);
   for (RocketHead* h : state->heads) {
     BoardEffect* effect =
         board->Pool().SpawnEffectInstance(head, h->Origin.ToVector2() + board->PieceOffset().xy(), layer,
-                                          {h, state->definition, &board->HapticFeedback()});
+                                          {h, state->definition, &board->HapticFeedback(), ripples});
     RocketHeadStarted(state, h, effect);
   }
 }
@@ -30,7 +31,8 @@ void VisualRocket::OnInitialized() {
     VisualBoard().SoundPlayer().Play(launchSound.get());
     Fiber launch;
     launch.Start(VisualRocketUtility::Run(state, &VisualBoard(), headPrefab.get(), object()->layer(),
-                                          usageEffect.get()));
+                                          usageEffect.get(),
+                                          VisualBoard().object()->get<VisualRippleSystem>()));
     launch.StepUntilTerminated();
   });
 }
@@ -50,7 +52,8 @@ Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
                                          : "";
   if (!name.empty() && skeletonAnimation) skeletonAnimation->set(0, name, true);
   std::vector<Step> both;
-  both.push_back(Move(*head, (*rocket)->movementCurve));
+  auto* ripples = FindParameter<VisualRippleSystem*>(parameters);
+  both.push_back(Move(*head, (*rocket)->movementCurve, ripples ? *ripples : nullptr));
   both.push_back(Pulse(*head, haptics ? *haptics : nullptr));
   co_yield FiberHelper::RunParallel(std::move(both));
   if (trail) {  // what trails behind fades out where it is
@@ -59,7 +62,7 @@ Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
   }
 }
 
-Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve) {
+Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve, Ref<VisualRippleSystem> ripples) {
   Vec2 dir = head->Dir.ToVector2();
   transformToRotate->setEuler({0, 0, (std::atan2(dir.x, -dir.y) + engine::pi / 2) * 180 / engine::pi});
   Vec3 start = place()->position();
@@ -71,6 +74,7 @@ Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve) {
     else
       place()->setPosition(target);
     left -= engine::environment().delta;
+    if (ripples) ripples->AddDrop(place()->worldPosition(), rippleStrength, rippleRadius);
     if (head->IsStopped) break;
     co_yield nullptr;
   }

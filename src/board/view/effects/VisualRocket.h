@@ -10,9 +10,9 @@ namespace DunmereGameBoard {
 class VisualRippleSystem;  // on boards that show water
 
 namespace VisualRocketUtility {
-// One flying head for each of the state's.
+// One flying head for each of the state's; they stir the water, if any is given.
 Step Run(ActiveRocketState* state, VisualBoard* visualBoard, const BoardEffect* head, int layer,
-         const BoardEffect* usageEffect);
+         const BoardEffect* usageEffect, VisualRippleSystem* ripples = nullptr);
 extern engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> RocketHeadStarted;
 }  // namespace VisualRocketUtility
 
@@ -54,7 +54,7 @@ class FlyingRocketHeadEffect final : public BoardEffect {
   Step AnimationLogic(EffectParameters parameters) override;
 
  private:
-  Step Move(RocketHead* head, Curve movementCurve);
+  Step Move(RocketHead* head, Curve movementCurve, Ref<VisualRippleSystem> ripples);
   Step Pulse(RocketHead* head, IHapticFeedback* haptics);
 };
 
