@@ -17,6 +17,7 @@
 #include "support/Game.h"
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
+#include "ui/localization/LocalizationRuntime.h"
 #include "ui/views/ViewFramework.h"
 
 using namespace DunmereGameBoard;
@@ -118,6 +119,7 @@ class PausedLevel : public LevelOnScreen, public PlayLevel::IPauseFlowRetriever 
     Dunmere::BootStrapping::Boot::Configure(container);
     container.Configuration.ForAll().WhenInjecting<PlayLevel::IPauseFlowRetriever>().UseObject(
         static_cast<PlayLevel::IPauseFlowRetriever*>(this));
+    container.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
     container.Resolve<QuellarModules::CanvasViews::IInputController>();
     container.Resolve<CollectGoals::CollectGoalSystem>();
     auto document = std::make_shared<LevelData>(*play::document(1));
