@@ -15,6 +15,14 @@ extern "C" int LLVMFuzzerInitialize(int*, char***) {
   return 0;
 }
 
+// Whatever stands on the board is struck, as by a power piece or by a match beside it.
+static void strike(DunmereGameBoard::GameBoard& board, BoardEngine::HitType type,
+                   BoardEngine::MatchColors colour) {
+  auto* scope = board.Attacking()->CreateAttackScope(colour);
+  for (BoardEngine::Cell* cell : board.Cells.List(BoardEngine::OnlyEnabledCells))
+    scope->DirectHitCell(cell->coord, type, nullptr);
+}
+
 // Any text as a level document: it is refused with an error of the game, or gives a board that plays.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   try {
@@ -29,6 +37,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     for (int i = 0; i < 300; ++i) {
       ++engine::environment().frameNumber;
       if (i % 50 == 10) board->Input.HandleInput({{i / 50, 1}, {i / 50 + 1, 1}});
+      if (i % 50 == 25) strike(*board, BoardEngine::HitType::Power, BoardEngine::MatchColors::None);
+      if (i % 50 == 40) strike(*board, BoardEngine::HitType::Neighbor, BoardEngine::MatchColors::Red);
       board->Tick();
     }
   } catch (const engine::Error&) {

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
+#include <optional>
 
 #include "board/powers/PowerPieces.h"
 #include "board/view/core/VisualBoard.h"
@@ -12,6 +13,13 @@
 
 using namespace DunmereGameBoard;
 
+// Of this thread, in milliseconds: others on the machine don't count.
+static double processorTime() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
 // A frame of a large level that never rests: matches, and twice a second a power piece goes off. The pictures
 // are put together but not drawn. Of the level with this number in its name.
 static void BusyFrame(benchmark::State& state) {
@@ -19,8 +27,7 @@ static void BusyFrame(benchmark::State& state) {
   options.scene = "PlayTest", options.seed = 2;
   options.level = play::place(static_cast<int>(state.range(0)));
   auto& app = engine::App::current();
-  Game game(options);
-  levelscreen::enter(game);
+  std::optional<Game> game;
   auto board = []() -> GameBoard* {
     for (engine::Object* root : engine::Scene::current().roots())
       if (auto* visuals = root->getBelow<VisualBoard>()) return visuals->Board();
@@ -31,6 +38,10 @@ static void BusyFrame(benchmark::State& state) {
   int frame = 0, number = 0;
   for (auto _ : state) {
     state.PauseTiming();
+    if (!board()) {  // at the start, and after it was won
+      game.reset(), game.emplace(options);
+      levelscreen::enter(*game);
+    }
     if (GameBoard* b = board(); b && ++frame % 15 == 0) {
       b->MovesTracker.AddMoves(20 - b->MovesTracker.CurrentMoves());
       auto moves = play::validMoves(*b);
@@ -48,11 +59,10 @@ static void BusyFrame(benchmark::State& state) {
       }
     }
     state.ResumeTiming();
-    auto from = std::chrono::steady_clock::now();
+    const double from = processorTime();
     app.step(1);
     for (engine::Camera* camera : engine::Camera::all()) engine::Drawing::gather(*camera, list);
-    worst = std::max(
-        worst, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+    worst = std::max(worst, processorTime() - from);
   }
   state.counters["worst_ms"] = worst;
 }
