@@ -230,6 +230,24 @@ TEST_F(LevelOnScreen, ARockLosesItsLayersOneByOne) {
   EXPECT_EQ(layers(), 2);
 }
 
+// Pieces, goals and rooms of every level have their pictures and sounds.
+TEST_F(LevelOnScreen, EveryLevelIsShownWithoutAComplaintLong) {
+  for (int place = 1; place <= 60; ++place) {
+    SCOPED_TRACE(place);
+    Game game(options(place));
+    ASSERT_TRUE(levelscreen::enter(game));
+    for (int moves = 0; moves < 8 && result().empty(); ++moves) {
+      if (auto valid = play::validMoves(*board()); !valid.empty())
+        play(game, std::ranges::max_element(valid, {}, &play::Move::value)->info);
+      game.runUntil(idle, 1200);
+    }
+    for (const Game::Line& line : game.log)
+      if (line.type != engine::LogType::Plain &&
+          !line.text.starts_with("Piece::Die() Called on piece already dying"))
+        ADD_FAILURE() << line.text;
+  }
+}
+
 // Somebody taps and swipes anywhere for an hour, in a minute: in levels, of which one ends now and then, and
 // at home between them.
 TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
