@@ -3,21 +3,11 @@
 #include "board/rules/Goals.h"
 #include "board/view/audio/Feedback.h"
 #include "engine/animation/ClipPlayer.h"
-#include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
-#include "engine/storage/Storage.h"
-#include "foundation/boot/Boot.h"
-#include "foundation/composition/Container.h"
 #include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
-#include "support/Folder.h"
-#include "support/LevelScreen.h"
-#include "ui/views/CanvasViews.h"
+#include "support/HomeScreen.h"
 
 namespace {
-
-using Dunmere::BootStrapping::Boot;
-using QuellarModules::CanvasViews::IInputController;
 
 const char* const tabs[] = {"Shop", "Ranking", "Home", "Teams", "Settings"};
 std::string buttonOf(const std::string& tab) {
@@ -27,43 +17,14 @@ std::string contentOf(const std::string& tab) {
   return "MainView/ContentLocation/" + tab + "TabContent";
 }
 
-// The real game, from its boot on.
-class Home : public testing::Test {
+class Home : public HomeScreen {
  protected:
-  void start() {
-    engine::App::Options options;
-    options.scene = "Boot", options.storage = folder.path();
-    game = std::make_unique<Game>(options);
-  }
-  // Of a player who has won levels before.
-  void startAt(std::int32_t progress) {
-    start();
-    ASSERT_TRUE(game->runUntil([] { return Boot::Container() != nullptr; }));
-    get<IMainProgressionModelWriter>()->SetProgress(progress);
-    restart();
-  }
-  void restart() {
-    engine::storage::saveToDisk();
-    game.reset();
-    start();
-  }
-  template <class T>
-  T* get() {
-    return Boot::Container()->Resolve<T>();
-  }
-  testing::AssertionResult isHome() {
-    return game->runUntil(
-        [this] { return game->object("MainView") && get<IInputController>()->InputEnabled(); }, 1200);
-  }
   std::string playLabel() {
     auto* place = game->object(contentOf("Home") + "/Interface/PlayLevel");
     auto* label = place ? place->getBelow<engine::Text>() : nullptr;
     return label ? label->text() : "";
   }
   void win() { levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete(); }
-
-  Folder folder;
-  std::unique_ptr<Game> game;
 };
 
 TEST_F(Home, ComesAfterTheFirstLevelAndAtEveryLaterStart) {

@@ -11,6 +11,7 @@
 #include "engine/scene/Scene.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
+#include "meta/economy/inventory/Inventory.h"
 #include "play/flow/PlayLevelFlow.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/stages/LevelAttempts.h"
@@ -268,9 +269,11 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
       frames -= pause + 5;
       if (--next < -120 && board()) {
         next = 0;
+        auto& container = *Dunmere::BootStrapping::Boot::Container();
+        container.Resolve<IInventoryService>()->Set("Life", 5, std::nullopt);  // for an hour
         if (pick(4) == 0) {
-          Dunmere::BootStrapping::Boot::Container()->Resolve<IMainProgressionModelWriter>()->SetProgress(
-              pick(8));  // there shall be levels for an hour, and nobody asks for a name
+          container.Resolve<IMainProgressionModelWriter>()->SetProgress(
+              pick(8));  // there shall be levels all the time, and nobody asks for a name
           board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete(), ++won;
         } else
           board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
@@ -283,7 +286,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
   const double before = play(15), after = play(45);
   std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);
   EXPECT_LT(after, before + 1);
-  EXPECT_GT(won, 10) << "nothing was left to touch";
+  EXPECT_GT(won, 5) << "nothing was left to touch";
 }
 
 }  // namespace

@@ -110,7 +110,7 @@ class MainLevel : public testing::Test,
   void spendAllMoves() { board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves()); }
   // Back home, with nothing left behind and the screen clear.
   void expectHome() {
-    ASSERT_TRUE(game.runUntil([this] { return fibers.IsDone(); }, 1200));
+    ASSERT_TRUE(levelscreen::collectUntil(game, [this] { return fibers.IsDone(); }));
     game.step(2);
     EXPECT_EQ(get<IFullScreenStack>().Top(), std::dynamic_pointer_cast<IFullScreenOwner>(home));
     std::vector<std::string> views;
@@ -152,7 +152,7 @@ TEST_F(MainLevel, IsContinuedLostPlayedAgainWonAndPaid) {
                                 "ended main.normal.normal, completed, 12 moves"));
   EXPECT_NE(sessionIds.front(), sessionIds.back());
   EXPECT_EQ(get<IMainProgressionModel>().Progress(), 1);
-  EXPECT_EQ(get<IInventoryService>().GetAmount("Coin"), coins + 100);
+  EXPECT_EQ(get<IInventoryService>().GetAmount("Coin"), coins + 100 + 500) << "the level and the first chest";
 }
 
 TEST_F(MainLevel, LeftInThePopUpAfterALossCostsALifeForTheLossOnly) {
@@ -273,7 +273,7 @@ TEST(MainLevels, EndWithAViewThatStays) {
   ASSERT_TRUE(levelscreen::enter(game));
   for (int stages = 0; stages < 3 && !game.object("NoMapCelebrationView"); ++stages) {
     if (auto* stage = board()) stage->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-    game.runUntil([&] { return game.object("NoMapCelebrationView") != nullptr; });
+    levelscreen::collectUntil(game, [&] { return game.object("NoMapCelebrationView") != nullptr; });
   }
   game.step(300);
   EXPECT_EQ(

@@ -108,6 +108,7 @@ TEST_F(PopUps, LeadThroughALossAContinueAndAWin) {
   get<IInventoryService>().Set("Coin", 899, "");
   spendAllMoves();
   tap("ContinueViewCollectGoal/Board/Continue");
+  tap("ShopView/Panel/Close");
   EXPECT_EQ(coins(), 899) << "one coin is missing";
   tap("ContinueViewCollectGoal/Board/Close");
   tap("PreAttemptViewCollectGoal/Board/Play");

@@ -21,21 +21,33 @@ bool idle() {
          !visuals()->IsBusyHandingInput();
 }
 
+static bool tapIn(Game& game, std::string_view view, const std::string& button) {
+  for (engine::Object* root : engine::Scene::current().roots())
+    if (root->name().starts_with(view) && root->active() && game.object(root->name() + button)) {
+      game.tap(root->name() + button);
+      return true;
+    }
+  return false;
+}
+
 testing::AssertionResult enter(Game& game, int mostFrames) {
   for (int frames = 0; frames < mostFrames; frames += 10) {
     if (game.runUntil(idle, 10)) return testing::AssertionSuccess();
-    for (engine::Object* root : engine::Scene::current().roots())
-      if (std::string play = root->name() + "/Board/Play";
-          root->name().starts_with("PreAttemptView") && game.object(play)) {
-        game.tap(play);
-        break;
-      }
+    tapIn(game, "PreAttemptView", "/Board/Play") || tapIn(game, "Chest", "/Continue");
   }
   return game.runUntil(idle, 1);
 }
 
+testing::AssertionResult collectUntil(Game& game, const std::function<bool()>& condition, int mostFrames) {
+  for (int frames = 0; frames < mostFrames; frames += 10) {
+    if (game.runUntil(condition, 10)) return testing::AssertionSuccess();
+    tapIn(game, "Chest", "/Continue");
+  }
+  return game.runUntil(condition, 1);
+}
+
 void addHomeTabs(DIContainer& container) {
-  for (const char* tab : {"StandIns.ShopTab", "Rankings.RankingsSystem", "HomeScreen.HomeScreenSystem"})
+  for (const char* tab : {"Shop.ClientShopSystem", "Rankings.RankingsSystem", "HomeScreen.HomeScreenSystem"})
     container.Resolve(*container.FindType(std::string("Dunmere.") + tab));
 }
 

@@ -11,8 +11,12 @@ DunmereGameBoard::VisualBoard* visuals();  // null between levels
 DunmereGameBoard::GameBoard* board();
 bool idle();  // it waits for a move
 
-// Until a level waits for its first move. The play button of the pop-up before it is pressed.
+// Until a level waits for its first move. The play button of the pop-up before it is pressed, and what a
+// chest asks for on the way.
 testing::AssertionResult enter(Game& game, int mostFrames = 1200);
+// Presses only what a chest asks for.
+testing::AssertionResult collectUntil(Game& game, const std::function<bool()>& condition,
+                                      int mostFrames = 1200);
 
 // The tabs without which there is no home screen, for a game that the test composes by itself.
 void addHomeTabs(DIContainer& container);

@@ -47,7 +47,6 @@ constexpr std::string_view modulesOfTheGame[] = {
     "QuellarModules.Lives.UI.LivesViewsSystemBuilder",
     "Dunmere.Lives.LivesSystem",
     "QuellarModules.Shop.ShopSystem",
-    "Dunmere.StandIns.ShopTab",
     "QuellarModules.IAPPurchasing.IAPPurchasingSystemBuilder",
     "Dunmere.Purchasing.PurchasingSystem",
     "QuellarModules.CoinPurchasing.CoinPurchasingSystemBuilder",

@@ -15,11 +15,19 @@ class Purchase {
   virtual ~Purchase() = default;
   virtual std::string PurchaseTypeName() const = 0;  // as analytics have it
   std::int32_t Amount(const GameItemId& gameItemId) const;
+  bool HasRewards() const { return Rewards && !Rewards->Items.empty(); }
   virtual void fields(Fields& f) { f("Rewards", Rewards); }
 
   std::shared_ptr<GameItemsPackage> Rewards;
 };
 
+class FreePurchase final : public Purchase {
+ public:
+  using Purchase::Purchase;
+  std::string PurchaseTypeName() const override { return "Free"; }
+};
+
 }  // namespace QuellarModules::Purchasing
 
+using QuellarModules::Purchasing::FreePurchase;
 using QuellarModules::Purchasing::Purchase;

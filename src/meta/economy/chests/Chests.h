@@ -48,7 +48,25 @@ class IChestFlowFactory {
       std::shared_ptr<RewardPackage> levelRewards) = 0;
 };
 
+class IChestFlowEvents {
+ public:
+  virtual ~IChestFlowEvents() = default;
+  engine::Event<> ChestProgressionEnded;  // the track has moved on
+};
+
+// What a level pays into the chest is seen by a picture of its kind.
+class IChestRewardIconProvider {
+ public:
+  virtual ~IChestRewardIconProvider() = default;
+  virtual std::string GetIconId(std::int32_t levelNumber) const = 0;
+};
+
+namespace ChestGameItems {
+inline const GameItemId ChestKey{"Chests", "Key"};
+}
+
 }  // namespace Dunmere::Chests
 
+using Dunmere::Chests::IChestFlowEvents;
 using Dunmere::Chests::IChestFlowFactory;
 using Dunmere::Chests::IChestsModel;

@@ -1,0 +1,95 @@
+#include "meta/economy/chests/ChestsModel.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "engine/core/Environment.h"
+#include "foundation/composition/Producer.h"
+
+namespace Dunmere::Chests {
+
+TYPE(ChestRewardsConfig, QuellarModules::Configuration::ConfigProvider{"ChestRewards"})
+
+class ChestRewardIconProvider final : public IChestRewardIconProvider {
+ public:
+  std::string GetIconId(std::int32_t levelNumber) const override {
+    switch (levelNumber) {
+      case 1:
+      case 20:
+      case 100:
+        return "Kraken";
+      case 40:
+        return "JellyFish";
+      case 60:
+      case 80:
+        return "Crab";
+      default:
+        return "Pvp";
+    }
+  }
+};
+struct ChestsProvidersSystem {
+  std::unique_ptr<IChestRewardIconProvider> ChestRewardIconProvider;
+  static ChestsProvidersSystem Build() { return {std::make_unique<Chests::ChestRewardIconProvider>()}; }
+};
+BUILDER(ChestsProvidersSystem)
+
+ChestDefinitionResult ChestDefinitionRetriever::GetChestsFromProgress(std::int32_t progress) const {
+  std::vector<ChestDefinition> chests = configGetter()->Chests;
+  std::ranges::stable_sort(chests, {}, &ChestDefinition::OpenAtProgression);
+  auto current = std::ranges::find_if(
+      chests, [&](const ChestDefinition& chest) { return chest.OpenAtProgression >= progress; });
+  ChestDefinitionResult result;
+  if (current != chests.begin()) result.Prev = *std::prev(current);
+  if (current != chests.end()) result.Current = *current;
+  result.Id = std::max(0, std::int32_t(current - chests.begin()) - (current == chests.end() ? 1 : 0));
+  return result;
+}
+
+void ChestRetriever::Complain(std::string what) {
+  if (complaints_.insert(what).second) engine::logError(what);
+}
+
+std::shared_ptr<Chest> ChestRetriever::CreateFromProgression(std::int32_t progression) {
+  ChestDefinitionResult found = model.GetChestsFromProgress(progression);
+  if (!found.Current) return nullptr;
+  auto chest = std::make_shared<Chest>();
+  chest->Id = found.Id;
+  chest->VisualId = found.Current->VisualId;
+  chest->StartLevel = found.Prev ? found.Prev->OpenAtProgression : 0;
+  chest->EndLevel = found.Current->OpenAtProgression;
+  std::ranges::stable_sort(found.Current->Rewards, {}, &ChestRewardDefinition::Location);
+  for (const ChestRewardDefinition& gift : found.Current->Rewards) {
+    const std::string where = fmt::format("A gift of the chest at level {}", chest->EndLevel);
+    if (!(gift.Location >= 0 && gift.Location <= 1)) {
+      Complain(fmt::format("{} lies at {}, not between 0 and 1", where, gift.Location));
+      continue;
+    }
+    if (!gift.Rewards || !gift.Rewards->GameItemsPackage) {
+      Complain(where + " is empty");
+      continue;
+    }
+    const float levels = gift.Location * float(chest->EndLevel - chest->StartLevel);
+    const std::int32_t level = chest->StartLevel + std::int32_t(std::floor(levels));
+    chest->Rewards.push_back({level, iconProvider.GetIconId(level), level == chest->EndLevel, gift.Rewards});
+  }
+  return chest;
+}
+
+void ChestsModel::SetProgression(std::int32_t newProgress) {
+  auto next = chestRetriever.CreateFromProgression(newProgress);
+  if (!next || !chest || next->Id != chest->Id) {
+    chest = std::move(next);
+    ChestChanged();
+  }
+  chestProgression = newProgress;
+  ChestProgressionChanged();
+}
+
+bool ChestsModel::IsChestBeingOpened() const {
+  const ChestReward* reward = chest ? chest->TryGetRewardFromProgression(chestProgression) : nullptr;
+  return reward && reward->IsLastReward && chestProgression != mainProgressionModel.Progress() + 1;
+}
+
+}  // namespace Dunmere::Chests

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "meta/economy/rewards/VisualRewards.h"
+
+namespace QuellarModules::VisualRewards {
+
+// Puts the picture of its package into every package widget.
+class RewardPackageWidgetController final : public ComponentLifecycleHandler<IRewardPackageWidget> {
+ public:
+  explicit RewardPackageWidgetController(IRewardPackageIconFactory& factory)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), packageIconFactory(factory) {}
+  void InitializeComponent(IRewardPackageWidget* widget) override;
+  void TeardownComponent(IRewardPackageWidget* widget) override { Clear(widget); }
+
+ private:
+  void Refresh(IRewardPackageWidget* widget);
+  void Clear(IRewardPackageWidget* widget);
+  IRewardPackageIconFactory& packageIconFactory;
+  std::map<IRewardPackageWidget*, Ref<Object>> instantiated;
+};
+
+class RewardPackageContentWidgetController;
+// Opens the lists of packages, and closes them with the next touch anywhere.
+class RewardPackageContentWidgetHandler final : public ComponentLifecycleHandler<RewardPackageContentWidget> {
+ public:
+  RewardPackageContentWidgetHandler(IAssetModel& assetModel, IRewardIconFactory& rewardIconFactory);
+  ~RewardPackageContentWidgetHandler() override;
+  void InitializeComponent(RewardPackageContentWidget* widget) override;
+  void TeardownComponent(RewardPackageContentWidget* widget) override;
+
+ private:
+  Step DetectTouchDown();
+  std::map<RewardPackageContentWidget*, std::unique_ptr<RewardPackageContentWidgetController>> controllers;
+  IAssetModel& assetModel;
+  IRewardIconFactory& rewardIconFactory;
+  std::shared_ptr<Fiber> touchDownDetectorFiber = Fiber::Create();
+};
+
+}  // namespace QuellarModules::VisualRewards

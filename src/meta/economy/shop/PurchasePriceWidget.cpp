@@ -1,0 +1,34 @@
+#include "meta/economy/shop/PurchasePriceWidget.h"
+
+#include "foundation/composition/Producer.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "store/shop/Purchasing.h"
+
+TYPE(PurchasePriceWidget, engine::attributes::needs<LifecycleBroadcaster>())
+
+namespace Dunmere::Purchasing {
+
+class PurchasePriceWidgetController final : public ComponentLifecycleHandler<IPurchasePriceWidget> {
+ public:
+  explicit PurchasePriceWidgetController(IPurchasePriceFormatter& formatter)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), purchasePriceFormatter(formatter) {}
+  void InitializeComponent(IPurchasePriceWidget* widget) override {
+    widget->Changed.add([this, widget] { Refresh(*widget); });
+    Refresh(*widget);
+  }
+
+ private:
+  void Refresh(IPurchasePriceWidget& widget) {
+    auto purchase = widget.GetPurchase();
+    widget.SetFormattedPrice(purchase ? purchasePriceFormatter.GetFormattedPrice(*purchase) : "");
+  }
+  IPurchasePriceFormatter& purchasePriceFormatter;
+};
+
+struct PurchasingSystem {
+  explicit PurchasingSystem(IPurchasePriceFormatter* formatter) : controller(*formatter) {}
+  PurchasePriceWidgetController controller;
+};
+SERVICE(PurchasingSystem, IPurchasePriceFormatter)
+
+}  // namespace Dunmere::Purchasing

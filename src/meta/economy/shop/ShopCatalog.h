@@ -1,0 +1,67 @@
+#pragma once
+
+#include "foundation/assets/MetaData.h"
+#include "store/shop/Purchase.h"
+
+// What the game sells outside the shop: each item by a fixed name, its content and price from the
+// configuration.
+namespace QuellarModules::ShopCatalog {
+
+struct CatalogItem {
+  std::string Identifier, Category;
+  std::shared_ptr<Purchasing::Purchase> Purchase;
+  void fields(Fields& f) { f("Identifier", Identifier), f("Category", Category), f("Purchase", Purchase); }
+};
+struct ShopCatalogConfig {
+  std::vector<CatalogItem> CatalogItems;
+  void fields(Fields& f) { f("CatalogItems", CatalogItems); }
+};
+
+class CatalogItemIdentifier {
+ public:
+  static constexpr const char* ExtraLives = "ShopItemExtraLives";
+  CatalogItemIdentifier() = default;
+  CatalogItemIdentifier(std::string id) : value(std::move(id)) {}
+  CatalogItemIdentifier(const char* id) : value(id) {}
+  operator std::string() const { return value; }
+  const std::string& ToString() const { return value; }
+  friend bool operator==(const CatalogItemIdentifier&, const CatalogItemIdentifier&) = default;
+  void fields(Fields& f) { f("value", value); }
+
+ private:
+  std::string value;
+};
+
+// An asset for each item, named after it.
+class CatalogItemMetaData final {
+ public:
+  static constexpr const char* META_ASSET_FOLDER = "Assets/[CatalogItems]/Resources/CatalogItemMetaData";
+  void fields(Fields& f) {
+    f("title", title), f("description", description), f("imageSpriteName", imageSpriteName);
+  }
+  std::string Title() const;
+  std::string Description() const;
+  const std::string& DescriptionRaw() const { return description; }
+  const std::string& ImageSpriteName() const { return imageSpriteName; }
+
+ private:
+  std::string title, description, imageSpriteName;
+};
+
+class IShopCatalog {
+ public:
+  virtual ~IShopCatalog() = default;
+  virtual std::optional<CatalogItem> GetCatalogItem(const std::string& identifier) const = 0;  // the first
+  virtual std::vector<CatalogItem> GetCatalogItemWithCategory(const std::string& category) const = 0;
+};
+class IShopCatalogMetadata {
+ public:
+  virtual ~IShopCatalogMetadata() = default;
+  virtual const CatalogItemMetaData* GetMetaDataForShopItem(const CatalogItem& catalogItem) const = 0;
+};
+
+}  // namespace QuellarModules::ShopCatalog
+
+using QuellarModules::ShopCatalog::CatalogItem;
+using QuellarModules::ShopCatalog::CatalogItemIdentifier;
+using QuellarModules::ShopCatalog::IShopCatalog;

@@ -1,0 +1,198 @@
+#include <gmock/gmock.h>
+
+#include "board/rules/Goals.h"
+#include "foundation/configuration/Configuration.h"
+#include "meta/economy/chests/ChestsModel.h"
+#include "meta/economy/inventory/Inventory.h"
+#include "meta/economy/lives/Lives.h"
+#include "meta/economy/rewards/TransactionEffects.h"
+#include "store/products/ReadyStore.h"
+#include "store/shop/Purchasing.h"
+#include "support/HomeScreen.h"
+#include "support/LogCatcher.h"
+
+namespace {
+
+using QuellarModules::InAppPurchase::ReadyStore;
+
+constexpr const char* lives = "MainView/Lives";
+constexpr const char* buyLives = "OutOfLivesView/Panel/Buy";
+
+class Economy : public HomeScreen {
+ protected:
+  std::int32_t amount(const char* item) { return get<IInventoryService>()->GetAmount(item); }
+  void own(std::int32_t coins, std::int32_t lives) {
+    get<IInventoryService>()->Set("Coin", coins, std::nullopt);
+    get<IInventoryService>()->Set("Life", lives, std::nullopt);
+  }
+  void tap(const std::string& what) { game->tap(what), game->step(40); }
+  bool shows(const char* view) { return game->object(view); }
+  std::string timeLeft() { return game->object("MainView/Lives/Time")->get<engine::Text>()->text(); }
+  // The game is closed for a while.
+  void closeFor(double seconds) {
+    const engine::DateTime now = engine::environment().utc();
+    engine::storage::saveToDisk();
+    game.reset();
+    start();
+    game->setUtc(now + engine::TimeSpan::fromSeconds(seconds));
+  }
+};
+
+TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  own(900, 0), tap(lives), tap(buyLives);
+  EXPECT_FALSE(shows("OutOfLivesView"));
+  EXPECT_EQ(amount("Coin"), 0);
+  EXPECT_EQ(amount("Life"), 5);
+
+  own(899, 0), tap(lives), tap(buyLives);
+  ASSERT_TRUE(shows("ShopView"));
+  tap("ShopView/Panel/Close");
+  EXPECT_TRUE(shows("OutOfLivesView"));
+  EXPECT_EQ(amount("Coin"), 899);
+
+  tap(buyLives);
+  get<ReadyStore>()->accepts = false;
+  tap("ShopView/Panel/Items/Content/Coins1");
+  EXPECT_TRUE(shows("ShopView")) << "a purchase that failed";
+  EXPECT_EQ(amount("Coin"), 899);
+  get<ReadyStore>()->accepts = true;
+  tap("ShopView/Panel/Items/Content/Coins1");
+  EXPECT_FALSE(shows("ShopView"));
+  EXPECT_FALSE(shows("OutOfLivesView"));
+  EXPECT_EQ(amount("Coin"), 999);
+  EXPECT_EQ(amount("Life"), 5);
+
+  tap("MainView/Coins/Plus"), tap("ShopView/Panel/Items/Content/Coins1");
+  EXPECT_TRUE(shows("ShopView")) << "opened for its own sake";
+  EXPECT_EQ(amount("Coin"), 1999);
+}
+
+TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  own(0, 0), game->step(2);
+  closeFor(2 * 3600 + 60);
+  ASSERT_TRUE(isHome());
+  game->step(70);  // timers are looked at once a second
+  EXPECT_EQ(amount("Life"), 4);
+  EXPECT_THAT(timeLeft(), testing::StartsWith("28:"));
+
+  closeFor(-3600);
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(amount("Life"), 4) << "the clock was set back";
+
+  get<IInventoryService>()->Add("UnlimitedLives", 900, "Test");
+  game->step(2);
+  EXPECT_EQ(amount("UnlimitedLives"), 0) << "it only carries the time";
+  EXPECT_EQ(amount("Life"), 5);
+  EXPECT_THAT(timeLeft(), testing::StartsWith("00:1"));
+  EXPECT_FALSE(get<IUncompletedLevelAttemptLivesConsumer>()->TryConsume(10));
+  closeFor(3600 + 901);
+  ASSERT_TRUE(isHome());
+  game->step(70);
+  EXPECT_FALSE(get<IUnlimitedLives>()->IsEnabled());
+  EXPECT_TRUE(get<IUncompletedLevelAttemptLivesConsumer>()->TryConsume(600));
+  EXPECT_EQ(amount("Life"), 4);
+  game->step(2);
+  EXPECT_THAT(timeLeft(), testing::AnyOf("20:00", "19:59"))
+      << "as if it had been spent when the attempt began";
+}
+
+// Closed at any moment while a chest shows its key or opens: what was in it is the player's.
+TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
+  start();
+  ASSERT_TRUE(levelscreen::enter(*game));
+  const std::int32_t before = amount("Coin");
+  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(game->runUntil([&] { return amount("Coin") != before; }, 1500));
+  EXPECT_EQ(amount("Coin"), before + 100 + 500);
+  ASSERT_TRUE(game->runUntil([&] { return shows("ChestKeyRewardView"); }, 1500));
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(amount("Coin"), before + 600);
+  EXPECT_EQ(get<IChestsModel>()->Chest()->VisualId, "Chest2");
+
+  own(0, 5);
+  tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(levelscreen::enter(*game));
+  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(isHome());
+  EXPECT_TRUE(game->runUntil([&] { return get<IChestsModel>()->ChestProgression() == 3; }, 1500));
+  EXPECT_EQ(amount("Coin"), 100);
+}
+
+}  // namespace
+
+// Gifts lie three levels apart at most, and the last chest opens at the last level.
+TEST(Chests, ReachFromTheFirstLevelToTheLast) {
+  Game game({.scene = "Boot"});
+  ASSERT_TRUE(game.runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
+  auto& container = *Dunmere::BootStrapping::Boot::Container();
+  auto config = container.Resolve<QuellarModules::Configuration::IConfigurationGetterFactory>()
+                    ->GetConfiguration<Dunmere::Chests::ChestRewardsConfig>();
+  Dunmere::Chests::ChestDefinitionRetriever definitions([&] { return config.Get(); });
+  Dunmere::Chests::ChestRetriever chests(definitions,
+                                         *container.Resolve<Dunmere::Chests::IChestRewardIconProvider>());
+  std::int32_t last = 0;
+  for (auto chest = chests.CreateFromProgression(1); chest;
+       chest = chests.CreateFromProgression(chest->EndLevel + 1)) {
+    ASSERT_FALSE(chest->Rewards.empty());
+    for (const auto& reward : chest->Rewards) {
+      EXPECT_GT(reward.LevelNumber, last);
+      EXPECT_LE(reward.LevelNumber, last + 3);
+      last = reward.LevelNumber;
+    }
+    EXPECT_TRUE(chest->Rewards.back().IsLastReward);
+  }
+  EXPECT_EQ(last, 60);
+}
+
+TEST(Chests, LeaveOutWhatCantBePaid) {
+  struct Icons final : Dunmere::Chests::IChestRewardIconProvider {
+    std::string GetIconId(std::int32_t) const override { return "Pvp"; }
+  } icons;
+  auto config = std::make_shared<Dunmere::Chests::ChestRewardsConfig>();
+  auto gift = std::make_shared<PresentsRewardPackage>();
+  gift->GameItemsPackage = std::make_shared<GameItemsPackage>();
+  config->Chests = {{"B", 20, {{1, gift}, {.5f, gift}, {2, gift}, {.3f, nullptr}}}, {"A", 1, {{1, gift}}}};
+  Dunmere::Chests::ChestDefinitionRetriever definitions([&] { return config; });
+  Dunmere::Chests::ChestRetriever chests(definitions, icons);
+  LogCatcher log;
+  auto chest = chests.CreateFromProgression(2);
+  chests.CreateFromProgression(3);
+  ASSERT_EQ(chest->Rewards.size(), 2u);
+  EXPECT_EQ(chest->Id, 1);
+  EXPECT_EQ(chest->Rewards[0].LevelNumber, 10);
+  EXPECT_FALSE(chest->Rewards[0].IsLastReward);
+  EXPECT_TRUE(chest->Rewards[1].IsLastReward);
+  EXPECT_EQ(log.lines.size(), 2u) << "one for each";
+  EXPECT_EQ(chests.GetPreviousChest(chest.get())->VisualId, "A");
+  EXPECT_FALSE(chests.CreateFromProgression(21));
+}
+
+// Each piece carries a share, the last one the rest.
+TEST(Rewards, LargeAmountsFlyInPieces) {
+  using QuellarModules::VisualRewards::GameItemTransactionData;
+  struct {
+    std::int32_t from, to;
+    std::vector<std::int32_t> ends;
+  } cases[] = {{0, 7, {1, 2, 3, 4, 7}},
+               {10, 13, {11, 12, 13}},
+               {5, 5, {}},
+               {5, 2, {}},
+               {2147483000, 2147483647, {2147483129, 2147483258, 2147483387, 2147483516, 2147483647}}};
+  for (const auto& c : cases) {
+    GameItemTransactionData whole;
+    whole.StartValue = c.from, whole.EndValue = c.to, whole.Delay = 1;
+    std::vector<std::int32_t> ends;
+    for (const GameItemTransactionData& piece : whole.Split(5, 0.4f)) {
+      EXPECT_EQ(piece.StartValue, ends.empty() ? c.from : ends.back());
+      EXPECT_FLOAT_EQ(piece.Delay, 1 + 0.4f / float(c.ends.size()) * float(ends.size()));
+      EXPECT_EQ(piece.Sorting, std::int32_t(c.ends.size() - ends.size()));
+      ends.push_back(piece.EndValue);
+    }
+    EXPECT_EQ(ends, c.ends);
+  }
+}
