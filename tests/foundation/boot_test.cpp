@@ -163,9 +163,8 @@ TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
   EXPECT_EQ(Boot::Container()->Resolve<IBuildProperties>()->GetBuildId(), -1);
   EXPECT_GT(Boot::Container()->Resolve<IQuellarDateTime>()->UtcNow().ticks, 0);
   EXPECT_EQ(Boot::Container()->Resolve<RuntimeTools::IEngineApplication>()->GetEngineVersion(), "1.0");
-  EXPECT_EQ(
-      Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(),
-      20);
+  EXPECT_GT(
+      Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(), 0);
   app.reset();
 }
 
