@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/core/VisualBoard.h"
+#include "engine/scene/SceneHandle.h"
 
 namespace Dunmere::Marinescapes {
 
@@ -36,9 +37,27 @@ class IMarinescapeComponentRetriever {
 class IMarinescape {
  public:
   virtual ~IMarinescape() = default;
+  virtual engine::SceneHandle EngineScene() const = 0;
   virtual Step Load() = 0;
   virtual Step Unload() = 0;
   virtual IMarinescapeComponentRetriever* ComponentRetriever() const = 0;  // none before it was loaded
+};
+
+class IMarinescapeFactory {
+ public:
+  virtual ~IMarinescapeFactory() = default;
+  // Loads nothing yet. Throws for an id without a scene.
+  virtual std::unique_ptr<IMarinescape> CreateMarinescape(const std::string& marinescapeId) = 0;
+  virtual std::string DefaultId() const = 0;  // of the sea for levels that name none; empty without any sea
+};
+
+// A component that shows a sea scene: it is given the factory as soon as it exists.
+class IMarinescapeWidget {
+ public:
+  virtual void MarinescapeWidgetInitialized(IMarinescapeFactory* factory) = 0;
+
+ protected:
+  ~IMarinescapeWidget() = default;
 };
 
 }  // namespace Dunmere::Marinescapes
