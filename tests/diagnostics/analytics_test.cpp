@@ -36,6 +36,8 @@ struct WrongEvent {
   void fields(Fields& f) { f("speed", speed); }
 };
 TYPE(WrongEvent, EventAttribute("wrong"))
+struct TwiceNamedEvent : SampleEvent {};
+TYPE(TwiceNamedEvent, EventAttribute("again"))
 
 namespace {
 
@@ -85,8 +87,8 @@ TEST(EventDefinitions, ColumnsFollowTheSortedNames) {
   const EventDefinition started =
       EventDefinitions().GetEventDefinition(typeid(QuellarModules::Analytics::Events::GameStartedEvent));
   EXPECT_EQ(started.SchemaHash, "073515bfbfd1dfa66705c533b5fa6b43");
-  EXPECT_THROW(EventDefinitions::GenerateEventDefinition(*engine::types::find(typeid(WrongEvent))),
-               engine::Error);
+  for (const std::type_info* wrong : {&typeid(WrongEvent), &typeid(TwiceNamedEvent)})
+    EXPECT_THROW(EventDefinitions::GenerateEventDefinition(*engine::types::find(*wrong)), engine::Error);
   EXPECT_EQ(Analytics::UserIdHash(""), 371857150);
   EXPECT_EQ(Analytics::UserIdHash("abc"), 1099313834);
 }
@@ -139,6 +141,25 @@ TEST_F(AnalyticsTest, PoolsSurviveWhatHappensToFiles) {
   store.AddEvent("2");  // a fourth pool: the oldest goes
   EXPECT_EQ(store.Pools().size(), 3u);
   EXPECT_FALSE(std::filesystem::exists(folder() + "/abc.rawevents"));
+}
+
+TEST_F(AnalyticsTest, OnlyAFolderThatIsGoneOrClosedIsWorthAnotherTry) {
+  EventsStore store("QuellarAnalytics/production/PersistedEvents");
+  store.AddEvent("1");
+  auto again = [&] {
+    try {
+      store.AddEvent("2");
+    } catch (const engine::Error&) {
+      return EventsStore::IsStorageException(std::current_exception());
+    }
+    throw std::logic_error("It was stored");
+  };
+  const std::string pool = store.Pools()[0]->Filepath();
+  std::filesystem::remove(pool);
+  std::filesystem::create_symlink("/dev/full", pool);
+  EXPECT_FALSE(again());
+  std::filesystem::remove_all(folder());
+  EXPECT_TRUE(again());
 }
 
 TEST_F(AnalyticsTest, AFolderThatCannotBeUsedCostsTheRecordsAlone) {

@@ -37,7 +37,7 @@ TEST_F(UserSettingsTest, ANewPlayerHasDefaultsAndKeepsWhatIsSaved) {
   MainProgressionModel(settings.get()).SetProgress(3);
   auto next = start();
   EXPECT_EQ(next->GetSettings<Inventory>()->Get("Coin"), 2100);
-  EXPECT_EQ(next->GetSettings<Progress>()->Progress, 3);
+  EXPECT_EQ(Quellar::UserSettingsManager::Get<Progress>()->Progress, 3);
   engine::Value privateTable, publicTable;
   next->UserSettingsToHashTable(privateTable, publicTable);
   EXPECT_EQ(jsonEncode(publicTable), R"({"_settingsVersion":0})");

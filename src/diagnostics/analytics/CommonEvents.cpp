@@ -1,12 +1,14 @@
 #include "diagnostics/analytics/CommonEvents.h"
 
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "engine/types/Types.h"
 
 namespace QuellarModules::Analytics::Events {
 
-TYPE(ClientErrorEvent, QuellarAnalytics::EventAttribute("clientError"))
+TYPE(ClientErrorEvent, QuellarAnalytics::EventAttribute("clientError"),
+     QuellarAnalytics::EventCategoryAttribute{"Debug"})
 
 ClientErrorEvent::ClientErrorEvent(std::string errorName, std::string stackTrace,
                                    std::exception_ptr exception, OptionalParam<std::string> data0,

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/core/Environment.h"
 #include "engine/device/Facts.h"
 #include "engine/device/Phone.h"
@@ -14,14 +15,16 @@
 namespace QuellarModules::Analytics::Events {
 
 using QuellarAnalytics::EventAttribute;
+using QuellarAnalytics::EventCategoryAttribute;
 
-TYPE(GameEndedEvent, EventAttribute("gameEnded"))
-TYPE(GameCrashedLastSessionEvent, EventAttribute("gameCrashedLastSession"))
-TYPE(NewPlayerEvent, EventAttribute("newPlayer"))
-TYPE(UserIdChangedEvent, EventAttribute("userIdChanged"))
-TYPE(GameStartedEvent, EventAttribute("gameStarted"))
-TYPE(ClientDeviceEvent, EventAttribute("clientDevice"))
-TYPE(RequiredParamMissing, EventAttribute("requiredParamMissing"))
+TYPE(GameEndedEvent, EventAttribute("gameEnded"), EventCategoryAttribute{"QuellarAnalytics"})
+TYPE(GameCrashedLastSessionEvent, EventAttribute("gameCrashedLastSession"),
+     EventCategoryAttribute{"QuellarAnalytics"})
+TYPE(NewPlayerEvent, EventAttribute("newPlayer"), EventCategoryAttribute{"QuellarAnalytics"})
+TYPE(UserIdChangedEvent, EventAttribute("userIdChanged"), EventCategoryAttribute{"QuellarAnalytics"})
+TYPE(GameStartedEvent, EventAttribute("gameStarted"), EventCategoryAttribute{"QuellarAnalytics"})
+TYPE(ClientDeviceEvent, EventAttribute("clientDevice"), EventCategoryAttribute{"QuellarAnalytics"})
+TYPE(RequiredParamMissing, EventAttribute("requiredParamMissing"), EventCategoryAttribute{"QuellarAnalytics"})
 
 namespace {
 

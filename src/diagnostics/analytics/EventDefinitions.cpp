@@ -63,16 +63,16 @@ struct ParameterReader final : engine::Fields {
   std::vector<Parameter> parameters;
 };
 
-const EventAttribute* MarkerOf(const engine::TypeEntry& type) {
-  if (auto* own = type.attribute<EventAttribute>()) return own;
-  const EventAttribute* inherited = nullptr;
-  for (const engine::TypeEntry* base : engine::types::withAttribute<EventAttribute>())
+// Its own or that of a base class.
+const EventAttribute* MarkerOf(const engine::TypeEntry& type,
+                               const std::vector<const engine::TypeEntry*>& marked) {
+  const EventAttribute* marker = nullptr;
+  for (const engine::TypeEntry* base : marked)
     if (engine::types::isKind(*type.info, *base->info)) {
-      if (inherited)
-        throw engine::Error("More than 1 EventAttribute on event object. EventType=" + type.name());
-      inherited = base->attribute<EventAttribute>();
+      if (marker) throw engine::Error("More than 1 EventAttribute on event object. EventType=" + type.name());
+      marker = base->attribute<EventAttribute>();
     }
-  return inherited;
+  return marker;
 }
 
 }  // namespace
@@ -139,7 +139,7 @@ std::vector<engine::Value> EventDefinition::GetValues(const std::type_info& type
 }
 
 EventDefinition EventDefinitions::GenerateEventDefinition(const engine::TypeEntry& eventType) {
-  const EventAttribute* marker = MarkerOf(eventType);
+  const EventAttribute* marker = MarkerOf(eventType, engine::types::withAttribute<EventAttribute>());
   if (!marker) throw engine::Error("Missing EventAttribute on event object. EventType=" + eventType.name());
   if (!eventType.create || !eventType.record)
     throw engine::Error("An event is made without arguments and lists its fields. EventType=" +
@@ -183,9 +183,10 @@ EventDefinition EventDefinitions::GenerateEventDefinition(const engine::TypeEntr
 }
 
 EventDefinitions::EventDefinitions() {
+  const auto marked = engine::types::withAttribute<EventAttribute>();
   for (const engine::TypeEntry* type : engine::types::all()) {
     if (type->module == "tests" || !type->create || !type->record) continue;
-    if (MarkerOf(*type)) eventDefinitions.emplace(*type->info, GenerateEventDefinition(*type));
+    if (MarkerOf(*type, marked)) eventDefinitions.emplace(*type->info, GenerateEventDefinition(*type));
   }
 }
 

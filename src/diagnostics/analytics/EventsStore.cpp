@@ -11,7 +11,7 @@
 #include <fstream>
 
 #include "engine/core/Environment.h"
-#include "engine/core/Errors.h"
+#include "engine/core/FileError.h"
 #include "engine/storage/Storage.h"
 #include "foundation/fibers/Fiber.h"
 
@@ -72,7 +72,7 @@ std::int64_t EventsPool::CreationTime() const {
 
 void EventsPool::Append(const std::string& text) {
   auto fail = [&] {
-    return engine::InputOutputError(filePath + ": can't be written: " + std::strerror(errno));
+    return engine::FileError(filePath + ": can't be written: " + std::strerror(errno), errno);
   };
   const int file = ::open(filePath.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600);
   if (file < 0) throw fail();
@@ -81,7 +81,7 @@ void EventsPool::Append(const std::string& text) {
     const ::ssize_t written = ::write(file, rest.data(), rest.size());
     if (written < 0 && errno == EINTR) continue;
     if (written < 0) {
-      engine::InputOutputError error = fail();
+      const engine::FileError error = fail();
       if (::ftruncate(file, before) != 0) engine::logWarning(filePath + ": a broken record stays");
       ::close(file);
       throw error;
@@ -99,7 +99,7 @@ std::string EventsPool::ReadText() const {
 Step EventsPool::ReadTextAsync(EnumeratorResult<EventsReadResult> result) {
   auto self = shared_from_this();
   std::ifstream in(filePath, std::ios::binary);
-  if (!in) throw engine::InputOutputError(filePath + ": can't be read");
+  if (!in) throw engine::FileError(filePath + ": can't be read", errno);
   std::string text;
   char chunk[1024];
   while (in.read(chunk, sizeof chunk), in.gcount() > 0) {
@@ -129,7 +129,7 @@ EventsStore::EventsStore(const std::string& directory, std::size_t maxPools)
 void EventsStore::EnsureEventStoreDirectoryExists() const {
   std::error_code error;
   fs::create_directories(directory, error);
-  if (error) throw engine::InputOutputError(directory + ": can't be made: " + error.message());
+  if (error) throw engine::FileError(directory + ": can't be made: " + error.message(), error.value());
 }
 
 void EventsStore::LoadSortedEventPools() {
@@ -205,8 +205,11 @@ std::string EventsStore::ConvertToJsonList(const std::string& eventsData) {
 bool EventsStore::IsStorageException(const std::exception_ptr& error) {
   if (error) try {
       std::rethrow_exception(error);
-    } catch (const engine::InputOutputError&) {
-      return true;
+    } catch (const engine::FileError& refused) {
+      return refused.missing() || refused.denied();
+    } catch (const fs::filesystem_error& refused) {
+      const engine::FileError same(refused.what(), refused.code().value());
+      return same.missing() || same.denied();
     } catch (...) {
     }
   return false;

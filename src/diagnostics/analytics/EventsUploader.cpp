@@ -15,21 +15,24 @@ EventsUploader::EventsUploader(std::string environment, std::string appId, const
                               this->environment, this->appId, userId));
 }
 
-bool EventsUploader::TryStore(const engine::Value& eventHt, bool last) {
+// A full disk stays full; a folder that is gone or closed to us may be there again with a new store.
+EventsUploader::Stored EventsUploader::TryStore(const engine::Value& eventHt, bool last) {
   try {
     if (!persistedEvents)
       persistedEvents = std::make_unique<EventsStore>("QuellarAnalytics/" + environment + "/PersistedEvents");
     persistedEvents->AddEvent(jsonEncode(eventHt));
-    return true;
+    return Stored::Yes;
   } catch (const std::exception& error) {
-    persistedEvents.reset();  // the next try looks at the folder anew
-    if (last) engine::logError(fmt::format("An event of \"{}\" is lost: {}", environment, error.what()));
-    return false;
+    const bool again = EventsStore::IsStorageException(std::current_exception());
+    if (again) persistedEvents.reset();
+    if (again && !last) return Stored::TryAgain;
+    engine::logError(fmt::format("An event of \"{}\" is lost: {}", environment, error.what()));
+    return Stored::Lost;
   }
 }
 
 Step EventsUploader::DoStoreEvent(engine::Value eventHt) {
-  for (int tries = 1; !TryStore(eventHt, tries == MAX_TRIES) && tries < MAX_TRIES; tries++) co_yield nullptr;
+  for (int tries = 1; TryStore(eventHt, tries == MAX_TRIES) == Stored::TryAgain; tries++) co_yield nullptr;
 }
 
 void EventsUploader::StoreEvent(const engine::Value& eventHt) {

@@ -17,7 +17,8 @@ class EventsUploader final {
   void ResetCollectUrl(const std::string& userId) {}
 
  private:
-  bool TryStore(const engine::Value& eventHt, bool last);
+  enum class Stored { Yes, Lost, TryAgain };
+  Stored TryStore(const engine::Value& eventHt, bool last);
   std::string environment, appId;
   std::unique_ptr<EventsStore> persistedEvents;  // none while its folder can't be used
 };

@@ -27,7 +27,8 @@ class PlayerConsentsPresenter final : public Dunmere::IPlayerConsentsPresenter {
   explicit PlayerConsentsPresenter(std::shared_ptr<PlayerConsentRegistry> registry)
       : registry_(std::move(registry)) {}
   Step Show() override {
-    for (const auto& consent : registry_->GetConsents())
+    const auto consents = registry_->GetConsents();  // one that comes meanwhile waits for the next start
+    for (const auto& consent : consents)
       if (consent->ShouldShow()) co_yield consent->Show();
   }
 

@@ -113,6 +113,15 @@ class UserSettingsManager final : public IUserSettings,
 
   bool HasCachedData() const override { return cloudSettings.has_value(); }
   const std::optional<UserSettingsDTO>& Get() const override { return cloudSettings; }
+  // A record of the document that stands, or a friend's copy.
+  template <class T>
+  static T* Get() {
+    return Instance->GetSettings<T>();
+  }
+  template <class T>
+  static std::shared_ptr<T> GetFriend(const CloudUser& cloudUser) {
+    return Instance->GetFriendSettings<T>(cloudUser);
+  }
   void Set(std::optional<UserSettingsDTO> document) override;
 
   void MergeLocalWithData(const UserSettingsDTO& settingsFromCloud) override;
@@ -162,6 +171,9 @@ struct CategoryAttribute {
 struct VisibilityAttribute {
   std::string field;
   VisibilityState visibilityState;
+};
+struct DescriptionAttribute {
+  std::string field, description;
 };
 
 }  // namespace QuellarModules::UserSettings::Attributes

@@ -1,5 +1,6 @@
 #include "ui/screens/ButtonBinders.h"
 
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/canvas/Button.h"
 #include "engine/core/App.h"
 #include "foundation/composition/Producer.h"
@@ -50,7 +51,9 @@ CanvasViewButtonBinderSystem CanvasViewButtonBinderSystem::Build() {
 
 namespace Dunmere::ButtonAnalytics {
 
-TYPE(ButtonClickedEvent, QuellarAnalytics::EventAttribute("buttonClicked", false))
+TYPE(ButtonClickedEvent, QuellarAnalytics::EventAttribute("buttonClicked", false),
+     QuellarAnalytics::EventDescriptionAttribute{"Sent every time a button is clicked"},
+     QuellarAnalytics::EventPropertyDescriptionAttribute{"ButtonId", "The id of the button that was clicked"})
 SERVICE(ButtonAnalyticsSystem, Buttons::ICanvasViewButtonEvents, IAnalytics, IMainProgressionModel)
 
 std::string ButtonIdProvider::GetId(const engine::Button& button) {

@@ -36,7 +36,7 @@ Step SimpleTransition::Fade(Ref<FullscreenDipper> dipper, float from, float to) 
   co_yield FiberAnimation::Animate(Duration, [=](float t) {
     if (!dipper) return;
     dipper->alpha = from + (to - from) * t;
-    dipper->frame();
+    if (dipper->activeAndEnabled()) dipper->frame();  // the first screen comes without a dip
   });
 }
 

@@ -1,10 +1,12 @@
 #include "ui/views/ViewAnalytics.h"
 
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/scene/Object.h"
 
 namespace QuellarModules::ViewFramework {
 
-TYPE(ViewLayerShownEvent, QuellarAnalytics::EventAttribute("viewLayerShown"))
+TYPE(ViewLayerShownEvent, QuellarAnalytics::EventAttribute("viewLayerShown"),
+     QuellarAnalytics::EventDescriptionAttribute{"This event is sent whenever a view layer is shown."})
 
 ViewAnalytics::ViewAnalytics(const IViewStack& viewStack, IViewStackEvents& viewStackEvents,
                              IAnalytics& analytics)

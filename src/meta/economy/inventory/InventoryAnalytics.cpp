@@ -1,5 +1,6 @@
 #include "meta/economy/inventory/InventoryAnalytics.h"
 
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/types/Types.h"
 #include "meta/economy/inventory/InventoryState.h"
 
@@ -7,7 +8,8 @@ namespace QuellarModules::Inventory {
 
 using QuellarAnalytics::EventAttribute;
 
-TYPE(CoinsReceivedEvent, EventAttribute("coinsReceived"))
+TYPE(CoinsReceivedEvent, EventAttribute("coinsReceived"),
+     QuellarAnalytics::EventCategoryAttribute{"Inventory"})
 TYPE(CoinsUsedEvent, EventAttribute("coinsUsed"))
 TYPE(ItemsReceivedEvent, EventAttribute("itemsReceived"))
 TYPE(ItemsUsedEvent, EventAttribute("itemsUsed"))

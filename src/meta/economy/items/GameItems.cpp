@@ -1,5 +1,7 @@
 #include "meta/economy/items/GameItems.h"
 
+#include <cmath>
+
 #include "engine/storage/Codecs.h"
 
 std::string GameItemIdSerializer::Serialize(const GameItemId& id) {
@@ -34,7 +36,9 @@ bool fromValue(const engine::Value& from, GameItemAmount& amount) {
   GameItemAmount read;
   if (!from.isTable() || !fromValue(from["id"], read.Id)) return false;
   if (const engine::Value& count = from["amount"]; !count.isNull()) {
-    if (!count.isNumber() || count.number() != static_cast<std::int32_t>(count.number())) return false;
+    if (!count.isNumber() || std::abs(count.number()) > 2147483647 ||
+        count.number() != static_cast<std::int32_t>(count.number()))
+      return false;
     read.Amount = static_cast<std::int32_t>(count.number());
   }
   amount = read;
