@@ -1,5 +1,6 @@
 #include "board/view/audio/MusicWhenShown.h"
 #include "board/view/audio/SoundEffectSystem.h"
+#include "board/view/goals/RabbitBushGoalAnimationSystem.h"
 #include "engine/core/App.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/boot/GameStart.h"
@@ -46,6 +47,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::MainLevelCheats::MainLevelsCheatsSystem>();
     container_.Resolve<Dunmere::MainLevelsAnalytics::MainLevelEventsLogger>();
     container_.Resolve<Dunmere::FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
+    container_.Resolve<Visuals::RabbitBushGoalAnimationSystemController>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<MusicSystem>();
     container_.Resolve<IHapticFeedbackDecorator>();
