@@ -68,7 +68,7 @@ const EventAttribute* MarkerOf(const engine::TypeEntry& type,
                                const std::vector<const engine::TypeEntry*>& marked) {
   const EventAttribute* marker = nullptr;
   for (const engine::TypeEntry* base : marked)
-    if (engine::types::isKind(*type.info, *base->info)) {
+    if (void* any = nullptr; engine::types::isKind(*type.info, *base->info, &any)) {  // asked only once
       if (marker) throw engine::Error("More than 1 EventAttribute on event object. EventType=" + type.name());
       marker = base->attribute<EventAttribute>();
     }
