@@ -1,0 +1,32 @@
+#include "meta/world/customisation/Episodes.h"
+
+#include "foundation/composition/Producer.h"
+
+namespace Dunmere::Episodes {
+
+// The cloud's episode is never taken over: the player stays where he is.
+struct EpisodePersistableState final : Quellar::IPersistableState<EpisodePersistableState> {
+  std::string CurrentEpisodeId;
+  void fields(Fields& f) { f("episodeId", CurrentEpisodeId); }
+  void MergeFromOther(const EpisodePersistableState&, const EpisodePersistableState*) override {}
+};
+TYPE(EpisodePersistableState, Quellar::SettingsProviderAttribute("episodes", false))
+TYPE(EpisodeDatabase)
+
+class EpisodeModel final : public IEpisodeModel {
+ public:
+  explicit EpisodeModel(IUserSettings* userSettings) : userSettings(*userSettings) {}
+  std::string CurrentEpisode() const override {
+    return userSettings.GetSettings<EpisodePersistableState>()->CurrentEpisodeId;
+  }
+  void SetCurrentEpisode(const std::string& id) override {
+    userSettings.GetSettings<EpisodePersistableState>()->CurrentEpisodeId = id;
+    userSettings.SaveLocalSettings();
+  }
+
+ private:
+  IUserSettings& userSettings;
+};
+SERVICE(EpisodeModel, IUserSettings)
+
+}  // namespace Dunmere::Episodes

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/resources/Asset.h"
+#include "meta/world/tasks/TaskTree.h"
+
+// The chapters of the story, each with its tasks.
+namespace Dunmere::Episodes {
+
+class EpisodeInfo {
+ public:
+  void fields(Fields& f) { f("id", id), f("tasks", tasks); }
+  const std::string& ID() const { return id; }
+  QuellarModules::TaskSystem::TaskTreeAsset* Tasks() const { return tasks.get(); }  // may be none
+
+ private:
+  std::string id;
+  Asset<QuellarModules::TaskSystem::TaskTreeAsset> tasks;
+};
+class IEpisodeDatabase {
+ public:
+  virtual ~IEpisodeDatabase() = default;
+  virtual const std::vector<EpisodeInfo>& Episodes() const = 0;
+};
+class EpisodeDatabase final : public IEpisodeDatabase {
+ public:
+  void fields(Fields& f) { f("episodes", episodes); }
+  const std::vector<EpisodeInfo>& Episodes() const override { return episodes; }
+
+ private:
+  std::vector<EpisodeInfo> episodes;
+};
+
+class IEpisodeModel {
+ public:
+  virtual ~IEpisodeModel() = default;
+  virtual std::string CurrentEpisode() const = 0;  // empty for none
+  virtual void SetCurrentEpisode(const std::string& id) = 0;
+};
+
+}  // namespace Dunmere::Episodes

@@ -1,0 +1,124 @@
+#include "meta/world/map/Props.h"
+
+#include <algorithm>
+
+#include "engine/render/Renderer.h"
+#include "engine/scene/Scene.h"
+#include "foundation/composition/Producer.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
+
+namespace Dunmere::Props {
+
+using namespace QuellarModules::RemodraCustomization;
+TYPE(Prop, engine::attributes::needs<LifecycleBroadcaster>(), engine::attributes::needs<engine::Animator>())
+
+namespace {
+
+class PropVariation final : public ICustomizableVariation {
+ public:
+  explicit PropVariation(std::string clip) : clip_(std::move(clip)) {}
+  std::string Id() const override { return clip_; }
+  std::string Name() const override { return clip_; }
+  std::string Label() const override { return {}; }
+  bool IsUserSelectable() const override { return false; }
+
+ private:
+  std::string clip_;
+};
+class PropCustomizable final : public ICustomizable {
+ public:
+  explicit PropCustomizable(const Prop& prop)
+      : id_(prop.Id()), name_("/" + prop.object()->name()), entry_(prop.GetEntryState()) {
+    for (const std::string& clip : prop.GetVariations()) VariationsList.emplace_back(clip);
+  }
+  std::string Id() const override { return id_; }
+  std::string Name() const override { return name_; }
+  std::string Group() const override { return {}; }
+  const ICustomizableVariation* DefaultVariation() const override { return GetVariation(entry_); }
+  std::vector<const ICustomizableVariation*> Variations() const override {
+    std::vector<const ICustomizableVariation*> all;
+    for (const PropVariation& one : VariationsList) all.push_back(&one);
+    return all;
+  }
+  const ICustomizableVariation* GetVariation(const std::string& id) const override {
+    auto found = std::ranges::find(VariationsList, id, &PropVariation::Id);
+    return found == VariationsList.end() ? nullptr : &*found;
+  }
+  std::string GetIconId(const std::string&) const override { return {}; }
+  bool RequiresUserChoice() const override { return false; }
+
+ private:
+  std::string id_, name_, entry_;
+  std::vector<PropVariation> VariationsList;
+};
+
+// Props show the look that the model has for them.
+class PropHandler final : public ComponentLifecycleHandler<Prop> {
+ public:
+  explicit PropHandler(ICustomizationModel& model)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), customizationModel(model) {
+    changed_ =
+        model.VariationChanged.add([this](const std::string& id, const std::string&, const std::string& now) {
+          if (auto found = props.find(id); found != props.end()) found->second->SetVariation(now);
+        });
+  }
+  void InitializeComponent(Prop* prop) override {
+    props.emplace(prop->id, prop);  // the first of an id follows changes
+    prop->SetVariationLastFrame(customizationModel.TryGetVariation(prop->id).value_or(prop->GetEntryState()));
+  }
+  void TeardownComponent(Prop* prop) override { props.erase(prop->id); }
+
+ private:
+  ICustomizationModel& customizationModel;
+  std::map<std::string, Prop*> props;
+  engine::ScopedToken changed_;
+};
+
+class PropBoundsCalculator final : public IPropBoundsCalculator {
+ public:
+  std::optional<Bounds> TryGetBoundsForProp(const Prop& prop) const override {
+    // Looks that are not shown count too.
+    std::optional<Bounds> all;
+    for (engine::Renderer* renderer : prop.object()->getAllBelow<engine::Renderer>(true)) {
+      engine::Vec3 min, max;
+      if (!renderer->worldBox(min, max) || (min.x == max.x && min.y == max.y && min.z == max.z)) continue;
+      if (!all) all = Bounds{min, max};
+      all->min = {std::min(all->min.x, min.x), std::min(all->min.y, min.y), std::min(all->min.z, min.z)};
+      all->max = {std::max(all->max.x, max.x), std::max(all->max.y, max.y), std::max(all->max.z, max.z)};
+    }
+    return all;
+  }
+};
+
+}  // namespace
+
+std::vector<std::string> Prop::GetVariations() const {
+  auto* animator = object()->get<engine::Animator>();
+  return animator ? animator->clipNames() : std::vector<std::string>();
+}
+std::string Prop::GetEntryState() const {
+  auto clips = GetVariations();
+  return clips.empty() ? "" : clips.front();
+}
+void Prop::SetVariation(const std::string& variation) {
+  if (auto* animator = object()->get<engine::Animator>(); animator && !variation.empty())
+    animator->play(variation);
+}
+void Prop::SetVariationLastFrame(const std::string& variation) {
+  if (auto* animator = object()->get<engine::Animator>(); animator && !variation.empty())
+    animator->play(variation, 0, 1);
+}
+void Prop::RegisterCustomizables(ICustomizablesRegistry& registry) {
+  registry.RegisterCustomizable(std::make_shared<PropCustomizable>(*this));
+}
+
+struct PropsSystem {
+  std::unique_ptr<IPropBoundsCalculator> propBoundsCalculator;
+  std::shared_ptr<void> handler;
+  static PropsSystem Build(ICustomizationModel* customizationModel) {
+    return {std::make_unique<PropBoundsCalculator>(), std::make_shared<PropHandler>(*customizationModel)};
+  }
+};
+BUILDER(PropsSystem)
+
+}  // namespace Dunmere::Props

@@ -1,0 +1,180 @@
+#include <fmt/format.h>
+
+#include "engine/core/Environment.h"
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+#include "meta/economy/inventory/Inventory.h"
+#include "meta/world/customisation/Episodes.h"
+#include "meta/world/map/MapCamera.h"
+#include "meta/world/tasks/Tasks.h"
+
+// What tasks are in this game: they cost amber, and change the town.
+namespace Dunmere::Tasks {
+
+using namespace QuellarModules::Tasks;
+using Map::IMapCamera;
+using Map::IMapCameraBoundsAnimatorFactory;
+using Map::IMapCameraFactory;
+using Props::IPropBoundsCalculator;
+using Props::Prop;
+using QuellarModules::Inventory::InventoryItemMetaData;
+using QuellarModules::TaskSystem::ITaskTreeFactory;
+using QuellarModules::TaskSystem::TaskTreeAsset;
+
+TYPE(StoryTaskData, JsonId{"story"})
+
+class TaskInventoryItem final {
+ public:
+  void fields(Fields& f) { f("taskCurrency", taskCurrency); }
+  Asset<InventoryItemMetaData> taskCurrency;
+};
+TYPE(TaskInventoryItem)
+
+namespace {
+
+class TaskAssetWrapper final : public ITaskAssets {
+ public:
+  IChooseTaskButton* CreateTaskButton() override {
+    return Create<IChooseTaskButton>("Tasks/ChooseTaskButton");
+  }
+  IChooseTaskButton* CreateLastCompletedTaskButton() override {
+    return Create<IChooseTaskButton>("Tasks/LastCompletedChooseTaskButton");
+  }
+  IChooseTaskButton* CreateCompleteEpisodeTaskButton() override {
+    return Create<IChooseTaskButton>("Tasks/CompleteEpisodeButton");
+  }
+  ILastCompletedTaskButton* GetLastCompletedButton(IChooseTaskButton* button) override {
+    return button->gameObject()->get<ILastCompletedTaskButton>();
+  }
+  IChooseTaskView* CreateChooseTaskView() override { return Create<IChooseTaskView>("Tasks/ChooseTaskView"); }
+  INotEnoughCurrencyView* CreateNotEnoughCurrencyView() override {
+    return Create<INotEnoughCurrencyView>("Tasks/NotEnoughCurrencyView");
+  }
+
+ private:
+  template <class T>
+  static T* Create(const char* path) {
+    return AssetModels::Create<T>(path);
+  }
+};
+
+class TaskCostCalculator final : public ITaskCostCalculator {
+ public:
+  std::optional<std::int32_t> TryGetCostFromTask(const IStoryTaskData& task) const override {
+    return task.Automatic ? std::nullopt : std::optional(task.Tier * 100);
+  }
+};
+
+class TaskCurrencyProvider final : public ITaskCurrencyProvider {
+ public:
+  TaskCurrencyProvider(std::string taskCurrencyId, IInventoryService& inventory)
+      : taskCurrencyId(std::move(taskCurrencyId)), inventory(inventory) {
+    changed_ = inventory.InventoryChanged.add([this](const QuellarModules::Inventory::ItemChangeInfo& info) {
+      if (info.Item == this->taskCurrencyId) TaskCurrencyAmountChanged();
+    });
+  }
+  std::int32_t GetTaskCurrencyAmount() const override { return inventory.GetAmount(taskCurrencyId); }
+  void PayForTask(const IStoryTaskData&, std::int32_t amount) override {
+    inventory.Consume(taskCurrencyId, amount, "Pay for task");
+    TaskCurrencyAmountChanged();
+  }
+
+ private:
+  std::string taskCurrencyId;
+  IInventoryService& inventory;
+  engine::ScopedToken changed_;
+};
+
+class TaskTreeProvider final : public ITaskTreeProvider {
+ public:
+  explicit TaskTreeProvider(ITaskTreeFactory& factory) : factory(factory) {}
+  std::shared_ptr<ITaskTree> GetTaskTree() override {
+    return factory.CreateFromAsset(*AssetModels::Get<TaskTreeAsset>("AllTasks"));
+  }
+
+ private:
+  ITaskTreeFactory& factory;
+};
+
+struct PlayServices {
+  IMapCameraFactory& cameras;
+  IMapCameraBoundsAnimatorFactory& animators;
+  ICustomizableVisualizerRegistry& visualizers;
+  ICustomizationModel& customization;
+  IPropBoundsCalculator& propBounds;
+};
+
+// The camera goes from prop to prop, and each gets its new look.
+class PlayTaskFlow final : public IFiberRunnable {
+ public:
+  PlayTaskFlow(PlayServices& services, std::shared_ptr<ITaskTree> tree, StoryTaskData* task)
+      : services(services), tree(std::move(tree)), task(*task) {}
+  Step Run() override {
+    IMapCamera* camera = services.cameras.TryGetCurrentCamera();
+    if (!camera) throw engine::Error("No map camera found, when playing task " + task.Title);
+    for (const TaskPropData& prop : task.Props) co_yield PlayProp(camera, prop);
+    engine::logInfo("Playing " + task.Title);
+    tree->CompleteTask(task.Id);
+  }
+
+ private:
+  Step PlayProp(IMapCamera* camera, TaskPropData data) {
+    engine::logInfo("Prop ID : " + data.PropId);
+    auto* visualizer = services.visualizers.TryGetVisualizer(data.PropId);
+    if (!visualizer) {
+      engine::logError("No prop with " + data.PropId + " found on map");
+      co_return;
+    }
+    auto* prop = dynamic_cast<Prop*>(visualizer);
+    auto bounds = prop ? services.propBounds.TryGetBoundsForProp(*prop) : std::nullopt;
+    if (!bounds) {
+      engine::logError(
+          fmt::format("No bounds for prop {} {} found", data.PropId, visualizer->object()->name()));
+      co_return;
+    }
+    const engine::Vec3 around{2, 2, 0};
+    auto animator = services.animators.Create(camera);
+    co_yield animator->AnimateToBounds({bounds->min - around, bounds->max + around}, 1);
+    services.customization.SetVariation(data.PropId, data.VariationId);
+  }
+
+  PlayServices& services;
+  std::shared_ptr<ITaskTree> tree;
+  const StoryTaskData& task;
+};
+class PlayTaskFlowFactory final : public IPlayTaskFlowFactory {
+ public:
+  explicit PlayTaskFlowFactory(PlayServices services) : services(services) {}
+  std::shared_ptr<IFiberRunnable> Create(std::shared_ptr<ITaskTree> tree, IStoryTaskData* task) override {
+    return std::make_shared<PlayTaskFlow>(services, std::move(tree), task);
+  }
+
+ private:
+  PlayServices services;
+};
+
+}  // namespace
+
+struct TaskSystem {
+  std::unique_ptr<ITaskAssets> taskAssets;
+  std::unique_ptr<ITaskCostCalculator> taskCostCalculator;
+  std::unique_ptr<ITaskCurrencyProvider> taskCurrencyProvider;
+  std::unique_ptr<IPlayTaskFlowFactory> playTaskFlowFactory;
+  std::unique_ptr<ITaskTreeProvider> taskTreeProvider;
+
+  static TaskSystem Build(ITaskTreeFactory* taskTreeFactory, IInventoryService* inventoryService,
+                          IMapCameraFactory* mapCameraFactory, ICustomizableVisualizerRegistry* visualizers,
+                          IMapCameraBoundsAnimatorFactory* animators, IPropBoundsCalculator* propBounds,
+                          ICustomizationModel* customization) {
+    const std::string currency =
+        AssetModels::Get<TaskInventoryItem>("Tasks/TaskInventoryItem")->taskCurrency->Id();
+    return {std::make_unique<TaskAssetWrapper>(), std::make_unique<TaskCostCalculator>(),
+            std::make_unique<TaskCurrencyProvider>(currency, *inventoryService),
+            std::make_unique<PlayTaskFlowFactory>(
+                PlayServices{*mapCameraFactory, *animators, *visualizers, *customization, *propBounds}),
+            std::make_unique<TaskTreeProvider>(*taskTreeFactory)};
+  }
+};
+BUILDER(TaskSystem)
+
+}  // namespace Dunmere::Tasks

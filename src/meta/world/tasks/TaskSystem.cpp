@@ -1,0 +1,305 @@
+#include <algorithm>
+
+#include "foundation/composition/Producer.h"
+#include "foundation/fibers/FiberHelper.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "meta/world/tasks/ActiveTasks.h"
+#include "meta/world/tasks/ChooseTaskFlow.h"
+#include "meta/world/tasks/TaskViews.h"
+
+namespace QuellarModules::Tasks {
+namespace {
+
+using PuzzleGames::GameCore::IFlowStack;
+using TaskSystem::ITaskEvents;
+using CanvasViews::IViewFocusAnimatorController;
+using ViewFramework::IViewStack;
+
+// --- the flow
+// ------------------------------------------------------------------------------------------------------
+
+class TaskFlowEvents final : public ITaskFlowEvents {};
+class TaskEndOfContentEvents final : public ITaskEndOfContentEvents {};
+
+class TaskFlow final : public IFlow {
+ public:
+  TaskFlow(IChooseTaskFlowFactory& choose, IPlayTaskFlowFactory& play, ITaskEvents& taskEvents,
+           ITaskFlowEvents& flowEvents, std::shared_ptr<ITaskTree> tree)
+      : choose(choose), play(play), taskEvents(taskEvents), flowEvents(flowEvents), tree(std::move(tree)) {}
+  Step Run() override {
+    EnumeratorResult<ChooseTaskResult> result;
+    auto choosing = choose.CreateFlow(tree);
+    co_yield choosing->ChooseTask(result);
+    const ChooseTaskResult chosen = result.value();
+    if (chosen.DidClickPlay) {
+      flowEvents.PlayLevelClicked();
+    } else if (chosen.DidClickCompleteEpisode) {
+      flowEvents.CompleteEpisodeClicked();
+    } else if (chosen.ClosedByCustomFlow) {
+      chosen.ClosedByCustomFlow();
+    } else if (auto task = chosen.CurrentTask; task && task->CanAffordTask()) {
+      // The price goes in the moment of completion: one save holds both.
+      auto paying = std::make_shared<engine::ScopedToken>(taskEvents.TaskCompleted.add(
+          [task](const std::string&, ITaskTree&, const std::string&) { task->PayForTask(); }));
+      co_yield Fiber::OnExit{[paying] { paying->remove(); }};
+      co_yield play.Create(tree, task->Task());
+    }
+  }
+
+ private:
+  IChooseTaskFlowFactory& choose;
+  IPlayTaskFlowFactory& play;
+  ITaskEvents& taskEvents;
+  ITaskFlowEvents& flowEvents;
+  std::shared_ptr<ITaskTree> tree;
+};
+
+class TaskFlowInitializer final : public ITaskFlowInitializer {
+ public:
+  TaskFlowInitializer(IFlowStack& flowStack, ITaskTreeProvider& provider,
+                      std::function<std::shared_ptr<IFlow>(std::shared_ptr<ITaskTree>)> create)
+      : flowStack(flowStack), provider(provider), create(std::move(create)) {}
+  void InitializeTaskFlow() override {
+    if (!IsTaskFlowRunning()) flowStack.Push(create(provider.GetTaskTree()));
+  }
+  bool IsTaskFlowRunning() const override { return flowStack.IsFlowInStack<TaskFlow>(); }
+
+ private:
+  IFlowStack& flowStack;
+  ITaskTreeProvider& provider;
+  std::function<std::shared_ptr<IFlow>(std::shared_ptr<ITaskTree>)> create;
+};
+
+class TaskButtonController final : public ComponentLifecycleHandler<ITaskButton> {
+ public:
+  TaskButtonController(IActiveTaskCollection& tasks, ITaskFlowInitializer& flow, ITaskEndOfContentEvents& end)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), tasks(tasks), flow(flow), end(end) {}
+  void InitializeComponent(ITaskButton* button) override {
+    button->Clicked.add(
+        [this] { tasks.HasAnyActiveTasks() ? flow.InitializeTaskFlow() : end.EndOfContentClicked(); });
+  }
+
+ private:
+  IActiveTaskCollection& tasks;
+  ITaskFlowInitializer& flow;
+  ITaskEndOfContentEvents& end;
+};
+
+// --- badges
+// --------------------------------------------------------------------------------------------------------
+
+// Keeps all widgets of a kind up to date.
+template <class Widget>
+class WidgetsController : public ComponentLifecycleHandler<Widget> {
+ public:
+  WidgetsController(InitializationTiming timing, std::function<void(Widget&)> update)
+      : ComponentLifecycleHandler<Widget>(timing), update_(std::move(update)) {}
+  void InitializeComponent(Widget* widget) override {
+    widgets_.push_back(widget);
+    update_(*widget);
+  }
+  void TeardownComponent(Widget* widget) override { std::erase(widgets_, widget); }
+  void UpdateAll() {
+    for (Widget* widget : widgets_) update_(*widget);
+  }
+
+ private:
+  std::function<void(Widget&)> update_;
+  std::vector<Widget*> widgets_;
+};
+
+class AffordableTaskCountWidgetProviderFactory final : public IAffordableTaskCountWidgetProviderFactory,
+                                                       public IAffordableTaskCountWidgetProvider {
+ public:
+  void Register(std::shared_ptr<IAffordableTaskCountWidgetProvider> provider) override {
+    provider->Changed.add([this] { Changed(); });
+    providers.push_back(std::move(provider));
+  }
+  void Count(AffordableTaskCountWidgetProviderContext& context) override {
+    for (const auto& provider : providers) provider->Count(context);
+  }
+
+ private:
+  std::vector<std::shared_ptr<IAffordableTaskCountWidgetProvider>> providers;
+};
+
+class TaskCardFactoryRegistry final : public ITaskCardFactoryRegistry, public ITaskCardFactory {
+ public:
+  void Register(std::shared_ptr<ITaskCardFactory> factory) override {
+    factories.push_back(std::move(factory));
+  }
+  bool HasNewCards() const override { return std::ranges::any_of(factories, &ITaskCardFactory::HasNewCards); }
+  void CreateCards(TaskCardFactoryContext& context) override {
+    for (const auto& factory : factories) factory->CreateCards(context);
+  }
+
+ private:
+  std::vector<std::shared_ptr<ITaskCardFactory>> factories;
+};
+
+// New tasks fly to the task button when their screen gets the player's attention.
+class NewTaskAnimatorController final {
+ public:
+  NewTaskAnimatorController(NewTaskAnimator& animator, INewTaskCollection& tasks, ITaskCardFactory& cards)
+      : animator(&animator), tasks(tasks), cards(cards) {
+    focused_ = animator.Focused.add([this] {
+      if ((!this->tasks.NewTasks().empty() || this->cards.HasNewCards()) && animationFiber->IsTerminated())
+        animationFiber->Start(Animate());
+    });
+    unfocused_ = animator.Unfocused.add([this] { Fiber::TerminateIfAble(animationFiber); });
+  }
+  ~NewTaskAnimatorController() { Fiber::TerminateIfAble(animationFiber); }
+
+ private:
+  Step Animate() {
+    const engine::Ref<TaskButtonAnimator> button = animator->taskButtonAnimator;
+    if (!button) co_return;
+    button->Started();
+    auto context = std::make_shared<TaskCardFactoryContext>(TaskCardFactoryContext{{}, animator.get()});
+    auto objects = std::make_shared<std::vector<engine::Ref<engine::Object>>>();
+    co_yield Fiber::OnExit{[button, objects] {
+      if (button) button->Stopped();
+      for (const auto& card : *objects)
+        if (card) engine::destroy(card.get());
+    }};
+    co_yield FiberHelper::Wait(animator->startDelay);
+    for (const IStoryTaskData* task : tasks.NewTasks()) {
+      context->Cards.push_back(animator->CreateTaskCard());
+      context->Cards.back()->Initialize(task);
+    }
+    tasks.Clear();
+    cards.CreateCards(*context);
+    std::vector<Step> all;
+    for (INewTaskCard* card : context->Cards) {
+      if (auto* component = dynamic_cast<engine::Component*>(card)) objects->push_back(component->object());
+      all.push_back(card->Animate(animator->offsetDelay * float(all.size())));
+    }
+    co_yield FiberHelper::RunParallel(std::move(all));
+  }
+  engine::Ref<NewTaskAnimator> animator;
+  INewTaskCollection& tasks;
+  ITaskCardFactory& cards;
+  std::shared_ptr<Fiber> animationFiber = Fiber::Create();
+  engine::ScopedToken focused_, unfocused_;
+};
+class NewTaskAnimatorHandler final : public ComponentLifecycleHandler<NewTaskAnimator> {
+ public:
+  NewTaskAnimatorHandler(INewTaskCollection& tasks, ITaskCardFactory& cards)
+      : ComponentLifecycleHandler(InitializationTiming::Creation), tasks(tasks), cards(cards) {}
+  void InitializeComponent(NewTaskAnimator* animator) override {
+    controllers[animator] = std::make_unique<NewTaskAnimatorController>(*animator, tasks, cards);
+  }
+  void TeardownComponent(NewTaskAnimator* animator) override { controllers.erase(animator); }
+
+ private:
+  std::map<NewTaskAnimator*, std::unique_ptr<NewTaskAnimatorController>> controllers;
+  INewTaskCollection& tasks;
+  ITaskCardFactory& cards;
+};
+
+// --- the module
+// ------------------------------------------------------------------------------------------------------
+
+struct Parts {
+  Parts(ITaskTreeProvider& provider, ITaskCostCalculator& costs, ITaskCurrencyProvider& currency,
+        IPlayTaskFlowFactory& play, ITaskAssets& assets, IViewStack& viewStack,
+        IViewFocusAnimatorController& focusAnimators, IFlowStack& flowStack, ITaskEvents& taskEvents)
+      : firstTask(provider),
+        activeTasks(endOfContent, costs),
+        purchases(assets, viewStack, currency, costs),
+        choose({assets, viewStack, progression, focusAnimators, handlers, buttons, activeTasks, purchases,
+                costs}),
+        initializer(flowStack, provider,
+                    [this, &play, &taskEvents](std::shared_ptr<ITaskTree> tree) {
+                      return std::make_shared<TaskFlow>(choose, play, taskEvents, flowEvents,
+                                                        std::move(tree));
+                    }),
+        activeTasksController(activeTasks, provider, taskEvents),
+        progressBars(
+            InitializationTiming::Creation,
+            [this, &provider](ITaskProgressBar& bar) {
+              bar.SetProgress(progression.Calculate(*provider.GetTaskTree()).NormalizedProgression());
+            }),
+        taskButtons(activeTasks, initializer, endOfContentEvents),
+        activeCounts(
+            InitializationTiming::EnableDisable,
+            [this](IActiveTaskCountWidget& widget) { widget.RefreshUI(activeTasks.CountActiveTasks()); }),
+        affordableCounts(InitializationTiming::EnableDisable,
+                         [this, &currency](IAffordableTaskCountWidget& widget) {
+                           AffordableTaskCountWidgetProviderContext context{
+                               activeTasks.CountAffordableActiveTasks(currency.GetTaskCurrencyAmount())};
+                           countProviders.Count(context);
+                           widget.RefreshUI(context);
+                         }),
+        newTasksController(newTasks, provider, taskEvents) {
+    tokens.push_back(provider.TaskTreeChanged.add([this] { progressBars.UpdateAll(); }));
+    tokens.push_back(taskEvents.TaskCompleted.add(
+        [this](const std::string&, ITaskTree&, const std::string&) { progressBars.UpdateAll(); }));
+    tokens.push_back(
+        activeTasks.Changed.add([this] { activeCounts.UpdateAll(), affordableCounts.UpdateAll(); }));
+    tokens.push_back(currency.TaskCurrencyAmountChanged.add([this] { affordableCounts.UpdateAll(); }));
+    tokens.push_back(countProviders.Changed.add([this] { affordableCounts.UpdateAll(); }));
+  }
+
+  ChooseTaskFlowHandlerRegistry handlers;
+  TaskProgressionCalculator progression;
+  ChooseTaskButtonFactoryRegistry buttons;
+  FirstTaskEvaluator firstTask;
+  TaskEndOfContentProviderRegistry endOfContent;
+  ActiveTaskCollection activeTasks;
+  PurchaseTaskControllerFactory purchases;
+  ChooseTaskFlowFactory choose;
+  TaskFlowEvents flowEvents;
+  TaskFlowInitializer initializer;
+  ActiveTaskCollectionController activeTasksController;
+  WidgetsController<ITaskProgressBar> progressBars;
+  TaskEndOfContentEvents endOfContentEvents;
+  TaskButtonController taskButtons;
+  WidgetsController<IActiveTaskCountWidget> activeCounts;
+  AffordableTaskCountWidgetProviderFactory countProviders;
+  WidgetsController<IAffordableTaskCountWidget> affordableCounts;
+  NewTaskCollection newTasks;
+  NewTaskCollectionController newTasksController;
+  TaskCardFactoryRegistry cards;
+  NewTaskAnimatorHandler newTaskAnimators{newTasks, cards};
+  std::vector<engine::ScopedToken> tokens;
+};
+
+}  // namespace
+
+// Not called TaskSystem like its namespace's neighbour: that one keeps the trees.
+struct TasksSystem {
+  std::shared_ptr<void> parts;  // owns the rest
+  ITaskFlowEvents* taskFlowEvents;
+  IChooseTaskFlowHandlerRegistry* chooseTaskFlowHandlerRegistry;
+  ITaskFlowInitializer* taskFlowInitializer;
+  IChooseTaskButtonFactoryRegistry* chooseTaskButtonFactoryRegistry;
+  ITaskCardFactoryRegistry* taskCardFactoryRegistry;
+  IAffordableTaskCountWidgetProviderFactory* affordableTaskCountWidgetProviderFactory;
+  IFirstTaskEvaluator* firstTaskEvaluator;
+  ITaskEndOfContentProviderRegistry* taskEndOfContentProviderRegistry;
+  ITaskEndOfContentEvents* taskEndOfContentEvents;
+
+  static TasksSystem Build(ITaskTreeProvider* taskTreeProvider, ITaskCostCalculator* taskCostCalculator,
+                           ITaskCurrencyProvider* taskCurrencyProvider,
+                           IPlayTaskFlowFactory* playTaskFlowFactory, ITaskAssets* taskAssets,
+                           IViewStack* viewStack, IViewFocusAnimatorController* viewFocusAnimatorController,
+                           IFlowStack* flowStack, ITaskEvents* taskEvents) {
+    auto parts = std::make_shared<Parts>(*taskTreeProvider, *taskCostCalculator, *taskCurrencyProvider,
+                                         *playTaskFlowFactory, *taskAssets, *viewStack,
+                                         *viewFocusAnimatorController, *flowStack, *taskEvents);
+    return {parts,
+            &parts->flowEvents,
+            &parts->handlers,
+            &parts->initializer,
+            &parts->buttons,
+            &parts->cards,
+            &parts->countProviders,
+            &parts->firstTask,
+            &parts->endOfContent,
+            &parts->endOfContentEvents};
+  }
+};
+BUILDER(TasksSystem)
+
+}  // namespace QuellarModules::Tasks
