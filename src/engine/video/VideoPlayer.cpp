@@ -47,6 +47,7 @@ void VideoPlayer::play() {
 }
 
 void VideoPlayer::stop() {
+  if (state_ != State::Idle) show(false);
   state_ = State::Idle;
   playWhenPrepared_ = false;
   time_ = 0;
@@ -57,9 +58,12 @@ void VideoPlayer::enabledChanged(bool on) {
   if (!on) stop();
 }
 
-void VideoPlayer::show() {
-  if (auto* image = object()->get<RawImage>(); image && clip_ && clip_->picture)
-    image->setTexture({std::shared_ptr<void>(), clip_->picture.get()});
+void VideoPlayer::show(bool on) {
+  auto* image = object()->get<RawImage>();
+  if (!image || image->dying()) return;
+  const bool hasPicture = on && clip_ && clip_->picture;
+  if (hasPicture) image->setTexture({std::shared_ptr<void>(), clip_->picture.get()});
+  image->setEnabled(hasPicture);
 }
 
 void VideoPlayer::advance(float seconds) {
@@ -70,7 +74,7 @@ void VideoPlayer::advance(float seconds) {
   if (state_ == State::Prepared && playWhenPrepared_) {
     playWhenPrepared_ = false;
     state_ = State::Playing;
-    show();
+    show(true);
     return;
   }
   if (state_ != State::Playing) return;

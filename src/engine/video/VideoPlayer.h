@@ -14,7 +14,8 @@ struct VideoClip {
   void fields(Fields& f) { f("length", length), f("picture", picture); }
 };
 
-// Plays a video into whatever RawImage stands on its object. Its end comes by the game's clock.
+// Plays a video into whatever RawImage stands on its object, which shows from the first moment until the
+// player is stopped. Its end comes by the game's clock.
 class VideoPlayer final : public Component {
  public:
   void setClip(Asset<VideoClip> clip);
@@ -36,7 +37,7 @@ class VideoPlayer final : public Component {
  private:
   enum class State { Idle, Preparing, Prepared, Playing };
   void advance(float seconds);
-  void show();
+  void show(bool on);
 
   Asset<VideoClip> clip_;
   State state_ = State::Idle;

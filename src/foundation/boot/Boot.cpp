@@ -76,6 +76,7 @@ constexpr std::string_view modulesOfTheGame[] = {
     "QuellarModules.FirebaseAnalytics.FirebaseAnalyticsSystemComposer",
     "QuellarModules.Singular.SingularSystemBuilder",
     "QuellarModules.Privacy.PersonalDataSystemBuilder",
+    "Dunmere.MainLevels.IntroPlayerSystem",
 };
 constexpr std::string_view modulesOfTests[] = {
     "QuellarModules.RuntimeConsole.RuntimeConsoleSystemBuilder",

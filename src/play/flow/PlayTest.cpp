@@ -8,6 +8,7 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/economy/inventory/ClientInventory.h"
 #include "play/mainlevels/FirstTimeUserExperienceAnalytics.h"
+#include "play/mainlevels/IntroPlayer.h"
 #include "play/mainlevels/MainLevelsAnalytics.h"
 #include "play/mainlevels/MainLevelsCheats.h"
 #include "play/mainlevels/MainProgression.h"
@@ -47,6 +48,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::MainLevelCheats::MainLevelsCheatsSystem>();
     container_.Resolve<Dunmere::MainLevelsAnalytics::MainLevelEventsLogger>();
     container_.Resolve<Dunmere::FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
+    container_.Resolve<Dunmere::MainLevels::IIntroPlayerEvents>();
     container_.Resolve<Visuals::RabbitBushGoalAnimationSystemController>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<MusicSystem>();
