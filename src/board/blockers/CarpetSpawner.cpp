@@ -34,9 +34,10 @@ void CarpetSpawner::SetupPiece(Piece* newPiece, engine::Vec2 spawningOrigin) con
 Step CarpetSpawner::DeathSequence(Piece* piece) const {
   GameBoardBase& board = piece->Board();
   const PieceDefinition* carpet = board.Pieces.Definitions.Get(carpetPieceDefinition);
-  if (!piece->GetCell() || !carpet || spawnAtCoords.empty()) co_return;
+  if (!piece->GetCell()) co_return;
   const Coord from = piece->GetCell()->coord;
   if (blockGravity > 0) board.GetSystem<IGravitySystem>()->BlockCellForSeconds(from, blockGravity);
+  if (!carpet || spawnAtCoords.empty()) co_return;
   const engine::Vec2 origin = CalculateSpawnOrigin(piece);
   for (Coord offset : spawnAtCoords) {
     const Coord at = from + offset;

@@ -12,6 +12,7 @@ class CarpetSpawner final : public PieceComponent, public ISpawnsGoalPieces {
   void PieceInitialized(Piece& piece) const override;
   const std::string& GoalPieceId() const override { return carpetPieceDefinition; }
   void fields(engine::Fields& f) override {
+    f("pieceToSpawn", carpetPieceDefinition);  // its name in older definitions
     f("carpetPieceDefinition", carpetPieceDefinition), f("spawnAtCoords", spawnAtCoords);
     f("pieceToSpawnHitPoints", pieceToSpawnHitPoints), f("blockGravity", blockGravity);
   }

@@ -9,9 +9,10 @@ namespace DunmereGameBoard {
 TYPE(MegaBlockerState, JsonId{"MegaBlockerState"})
 TYPE(MegaBlocker)
 
+// A strong last hit leaves fewer than no hit points; what other blockers hold still counts in full.
 std::int32_t MegaBlockerState::CollectablesAmount() const {
-  return std::min(piece->States.GetState<HealthState>()->hitPoints,
-                  piece->GetComponent<MegaBlocker>()->maxItemAmount);
+  return std::clamp(piece->States.GetState<HealthState>()->hitPoints, 0,
+                    std::max(0, piece->GetComponent<MegaBlocker>()->maxItemAmount));
 }
 
 void MegaBlockerSystem::Start() {

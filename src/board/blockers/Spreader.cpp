@@ -130,8 +130,7 @@ void SpreaderSystem::ComboStarted(IComboLogic* logic, const ComboLogicInput& inp
   AddSpreadToCell(input.Origin);
 }
 
-// --- its goal: the whole board
-// ------------------------------------------------------------------------------
+// --- its goal: the whole board ----------------------------------------------------------------------------
 
 namespace {
 

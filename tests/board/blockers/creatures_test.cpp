@@ -4,14 +4,17 @@
 
 #include "board/blockers/Cages.h"
 #include "board/blockers/Carpets.h"
+#include "board/blockers/ColoredItems.h"
 #include "board/blockers/CrumblingWall.h"
 #include "board/blockers/DeathCountdown.h"
 #include "board/blockers/Flounder.h"
+#include "board/blockers/HitFilters.h"
 #include "board/blockers/Launchers.h"
 #include "board/blockers/MegaBlocker.h"
 #include "board/blockers/Padlocks.h"
 #include "board/blockers/Rabbits.h"
 #include "board/engine/Health.h"
+#include "board/powers/Seeker.h"
 #include "board/rules/Goals.h"
 #include "board/rules/MatchingSystem.h"
 #include "support/TextBoard.h"
@@ -55,14 +58,38 @@ TEST(Cages, AreHitInPlaceOfWhatTheyHold) {
 }
 
 TEST(CarpetSpawner, LaysSandAroundItself) {
-  Creatures b("RGB\nG.G\nBGR\n", R"({"x":1,"y":1,"id":"K"})");
-  for (int i = 0; i < 4 && b.At({1, 1}); ++i) b.Hit({1, 1}), b.Step(40);
+  Creatures b("RGB\n..G\nBGR\n", R"({"x":1,"y":1,"id":"K"},{"x":0,"y":1,"id":"w"},{"x":0,"y":0,"id":"c"},
+                                    {"x":2,"y":2,"id":"g"})");
+  Piece* there = b.At({0, 0}, BoardLayer::Bottom);
+  b.Hit({1, 1}), b.Step(1);
   int sand = 0;
   b.board->Cells.Iterate(AllCells, [&](const Cell* cell) {
     Piece* piece = cell->GetPiece(static_cast<std::int32_t>(BoardLayer::Bottom));
-    if (piece && piece->GetComponent<Carpet>()) ++sand;
+    if (!piece || !piece->GetComponent<Carpet>()) return;
+    ++sand;
+    auto* carpet = piece->States.GetState<CarpetState>();
+    EXPECT_TRUE(carpet->IsRuntimeSpawnedCarpet);
+    EXPECT_EQ(carpet->DistanceFromSpawnSource, length((cell->coord - Coord(1, 1)).ToVector2()));
   });
-  EXPECT_EQ(sand, 9);
+  EXPECT_EQ(sand, 8);
+  EXPECT_FALSE(b.At({0, 1}, BoardLayer::Bottom)) << "a wall lets nothing under it";
+  EXPECT_EQ(b.At({0, 0}, BoardLayer::Bottom), there) << "sand stays where there was some";
+}
+
+TEST(Seekers, HitSandUnderFallingPieces) {
+  Creatures b("G#s\n.##\n.##\n", R"({"x":0,"y":0,"id":"c"})");
+  auto strike = [&] {
+    SeekerUtility::HandleCustomAttackRules(b.At({2, 2}), {0, 0},
+                                           b.board->Attacking()->CreateAttackScope(MatchColors::None));
+    return b.At({0, 0}, BoardLayer::Bottom) == nullptr;
+  };
+  EXPECT_FALSE(strike()) << "nothing falls there yet";
+  for (int i = 0; i < 60 && !b.At({0, 0}); ++i) b.Step();
+  ASSERT_TRUE(b.At({0, 0}) && b.At({0, 0})->IsBusy());
+  EXPECT_TRUE(strike());
+  b.Step(60);
+  b.board->Pieces.CreatePieceAt("c", {0, 0});
+  EXPECT_FALSE(strike()) << "a piece at rest takes the hit itself";
 }
 
 TEST(Cherries, AreCollectedOnceNothingCoversThem) {
@@ -205,6 +232,82 @@ TEST(Boulders, LoseOneHitPointByEachHitHoweverStrong) {
   }
   b.Step(2);
   EXPECT_FALSE(b.At({0, 0}));
+}
+
+TEST(Boulders, FeelNoSeekers) {
+  Creatures b(".#sb\n", R"({"x":0,"y":0,"id":"B"})");
+  auto* health = b.At({0, 0})->States.GetStateImplementing<IHealthState>();
+  struct {
+    Piece* attacker;
+    int left;
+  } cases[] = {{b.At({2, 0}), 3}, {b.At({3, 0}), 2}, {nullptr, 1}};
+  for (auto& c : cases) {
+    b.board->Attacking()
+        ->CreateAttackScope(MatchColors::None)
+        ->DirectHitCell({0, 0}, HitType::Power, c.attacker);
+    EXPECT_EQ(health->GetHitPoints(), c.left);
+  }
+}
+
+TEST(Urns, BreakByTheirOwnColourAfterAMoment) {
+  Creatures b(".#v\n", R"({"x":0,"y":0,"id":"u","sd":[{"_type_":"HitByColourState","c":1}]})");
+  Piece* urn = b.At({0, 0});
+  b.Hit({0, 0}, HitType::Neighbor, MatchColors::Blue), b.Hit({0, 0}, HitType::Neighbor);
+  EXPECT_FALSE(urn->IsDying());
+  PieceLocks locks;
+  locks.LockPiece(urn);
+  urn->Die(), b.Step(60);
+  EXPECT_EQ(b.At({0, 0}), urn) << "it waits for whoever has claimed it";
+  locks.ReleaseAllLockedPieces();
+  b.Step(8);
+  ASSERT_TRUE(urn->Busyness.Get<DelayedDeath::BusyState>());
+  EXPECT_NEAR(urn->Busyness.Get<DelayedDeath::BusyState>()->progress, 0.5f, 0.1f);
+  b.Step(10);
+  EXPECT_FALSE(b.At({0, 0}));
+
+  Creatures red(".#v\n", R"({"x":0,"y":0,"id":"u","sd":[{"_type_":"HitByColourState","c":1}]})");
+  red.Hit({0, 0}, HitType::Neighbor, MatchColors::Red);
+  EXPECT_TRUE(red.At({0, 0})->IsDying());
+}
+
+TEST(Jellies, FeelNoTapsAndJellyfishLinger) {
+  Creatures b(".#.v\n", R"({"x":0,"y":0,"id":"G"},{"x":2,"y":0,"id":"J"})");
+  auto* jelly = b.At({0, 0})->States.GetState<HealthState>();
+  b.board->Attacking()
+      ->CreateAttackScope(MatchColors::None)
+      ->DirectHit(b.At({0, 0}), {0, 0}, HitType::Click, nullptr);
+  EXPECT_EQ(jelly->hitPoints, 2);
+  b.Hit({0, 0}), b.Hit({2, 0}), b.Hit({2, 0});
+  EXPECT_EQ(jelly->hitPoints, 1);
+  b.Step(55);
+  EXPECT_TRUE(b.At({2, 0}) && b.At({2, 0})->IsDying());
+  b.Step(10);
+  EXPECT_FALSE(b.At({2, 0}));
+}
+
+TEST(Cabins, LoseOneThingByEachHit) {
+  using enum MatchColors;
+  Creatures b(".#.v\n", R"({"x":0,"y":0,"id":"i"},
+                           {"x":2,"y":0,"id":"i","sd":[{"_type_":"ColoredItemsState","it":[1,4],"c":true}]})");
+  using Items = RemovableWithColoredItems::State;
+  EXPECT_EQ(b.At({0, 0})->States.GetState<Items>()->Items, (std::vector{Blue, Red, Green, Yellow}));
+  Piece* cabin = b.At({2, 0});
+  auto* state = cabin->States.GetState<Items>();
+  struct {
+    MatchColors colours;
+    int left;
+  } hits[] = {{Blue, 2}, {Green, 2}, {Red | Blue, 2}, {Blue, 1}};
+  for (auto& hit : hits) {
+    b.Hit({2, 0}, HitType::Neighbor, hit.colours);
+    EXPECT_EQ(state->GetHitPoints(), hit.left);
+  }
+  PieceLocks locks;
+  locks.LockPiece(cabin);
+  b.Hit({2, 0});
+  EXPECT_EQ(state->GetHitPoints(), 1) << "a busy one is never broken";
+  locks.ReleaseAllLockedPieces();
+  b.Hit({2, 0}), b.Step();
+  EXPECT_FALSE(b.At({2, 0}));
 }
 
 TEST(BigCrates, TakeOneHitOfTheAttackThatFindsThemWhole) {
