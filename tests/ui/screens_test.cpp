@@ -1,11 +1,15 @@
 #include <gmock/gmock.h>
 
+#include "diagnostics/analytics/Analytics.h"
+#include "engine/canvas/Button.h"
 #include "engine/canvas/Text.h"
 #include "engine/render/Drawing.h"
+#include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "support/Game.h"
 #include "ui/screens/Flows.h"
 #include "ui/screens/PresentationControllerStack.h"
+#include "ui/screens/ViewButton.h"
 
 using namespace Dunmere::Controllers;
 using testing::ElementsAre;
@@ -116,6 +120,24 @@ TEST(ScreenStackTest, EachChangeHappensBehindTheCurtain) {
   EXPECT_FALSE(input.InputEnabled());
   fibers.Terminate();
   EXPECT_TRUE(input.InputEnabled());
+}
+
+TEST(ViewButtonTest, OnePressCallsEachOnceAndIsThenMeasured) {
+  Game game({.scene = "Boot"});
+  game.step(5);
+  happened.clear();
+  Dunmere::BootStrapping::Boot::Container()->Resolve<IAnalytics>()->EventLogged.add(
+      [](const std::string& name, const auto&, const engine::Table& record) {
+        happened.push_back(name + " " + record.find("s_param1")->text());
+      });
+  ViewButton button;
+  button.button = engine::Object::createRect("Buy");
+  auto* pressed = button.button->add<engine::Button>();
+  button.Clicked().add([] { happened.push_back("gone"); }).remove();
+  button.Clicked().add([] { happened.push_back("first"); });
+  button.Clicked().add([] { happened.push_back("second"); });
+  pressed->clicked();
+  EXPECT_THAT(happened, ElementsAre("first", "second", "buttonClicked Buy"));
 }
 
 }  // namespace
