@@ -2,7 +2,6 @@
 
 #include <charconv>
 
-#include "diagnostics/analytics/ExternalAnalytics.h"
 #include "engine/core/Errors.h"
 #include "foundation/composition/Producer.h"
 
@@ -14,19 +13,6 @@ class NoCrash final : public ICrashReporter {
   bool DidCrashInLastSession() const override { return false; }
 };
 SERVICE(NoCrash)
-
-// Until outside services listen.
-class NobodyListens final : public IExternalAnalytics {
- public:
-  void RegisterListener(IExternalAnalyticsListener* listener) override { listeners_.push_back(listener); }
-  void Track(const std::string& eventName, const std::any& value) override {
-    for (IExternalAnalyticsListener* listener : listeners_) listener->Track(eventName, value);
-  }
-
- private:
-  std::vector<IExternalAnalyticsListener*> listeners_;
-};
-SERVICE(NobodyListens)
 
 }  // namespace
 

@@ -47,6 +47,7 @@ class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
                       const std::optional<std::string>& overrideSessionId) override;
   const std::string& GetSessionId() const { return sessionId; }
   void NewSession();
+  EventsUploader& Uploader() { return production; }
 
   // Chooses collectors and the staging share: a text's hash over its UTF-16 units.
   static std::int32_t UserIdHash(std::string_view userId);
