@@ -9,8 +9,7 @@
 #include "board/engine/Health.h"
 #include "board/powers/TargetEvaluation.h"
 #include "board/rules/Goals.h"
-#include "board/rules/Gravity.h"
-#include "board/rules/GravityFallLogic.h"
+#include "board/rules/GravitySystem.h"
 
 // What homing attacks think of blockers. On a level without the blocker every rule gives 0.
 namespace DunmereGameBoard {
@@ -38,6 +37,7 @@ class ValueEvaluator : public Evaluator<D> {
 class TargetEvaluatorSpreader final : public Evaluator<TargetEvaluatorSpreader> {
  public:
   void OnBoardStart(GameBoard& board, const std::vector<TargetEvaluator*>& evaluators) override {
+    gravity_ = board.GetSystem<GravitySystem>();
     spreaderSystem_ = board.GetSystem<SpreaderSystem>();
     auto* tile = spreaderSystem_ ? spreaderSystem_->SpreadingPieceDefinition() : nullptr;
     hasSpreaderGoal_ = tile && board.GetSystem<IGoalsTracker>()->FindGoalData(tile->id, MatchColors::None);
@@ -47,26 +47,17 @@ class TargetEvaluatorSpreader final : public Evaluator<TargetEvaluatorSpreader> 
   std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
                               const Piece* payload) const override {
     if (!hasSpreaderGoal_ || !goalPieces_) return 0;
-    const Cell* cell = piece->GetCell();
-    if (spreaderSystem_->HasSpreadTile(cell) || !spreaderSystem_->HasSpreadPayload(attacker) ||
-        IsFalling(piece) || IsFalling(PieceBelow(cell)))
+    if (spreaderSystem_->HasSpreadTile(piece->GetCell()) || !spreaderSystem_->HasSpreadPayload(attacker) ||
+        IsFalling(piece))
       return -goalPieces_->EvaluateTarget(piece, goals, attacker, payload);
     return goalPieces_->GetGoalWeight(spreaderSystem_->SpreadingPieceDefinition()->id);
   }
 
  private:
-  static Coord Down(const Cell* cell) {
-    auto* gravity = cell->Traits.Get<GravityInfo>();
-    return gravity ? gravity->direction : Coord::Down;
+  bool IsFalling(const Piece* piece) const {
+    return gravity_ && GravityUtility::IsPieceOrPieceBelowFalling(piece, gravity_->GravityDirection());
   }
-  static const Piece* PieceBelow(const Cell* cell) {
-    Cell* below = cell ? cell->GetNeighbor(Down(cell), OnlyEnabledCells) : nullptr;
-    return below ? below->GetPiece() : nullptr;
-  }
-  static bool IsFalling(const Piece* piece) {
-    auto* fall = piece ? piece->Busyness.Get<GravityBusyState>() : nullptr;
-    return fall && piece->GetCell() && fall->destination - fall->comingFrom == Down(piece->GetCell());
-  }
+  const GravitySystem* gravity_ = nullptr;
   const SpreaderSystem* spreaderSystem_ = nullptr;
   const TargetEvaluatorGoalPieces* goalPieces_ = nullptr;
   bool hasSpreaderGoal_ = false;
