@@ -104,11 +104,9 @@ class IBoosterModel {
 // Learns whether the booster that the player was asked to place was set off.
 class IBoosterResultHandler {
  public:
+  virtual ~IBoosterResultHandler() = default;
   virtual void BoosterTriggered() = 0;
   virtual void BoosterCancelled() = 0;
-
- protected:
-  ~IBoosterResultHandler() = default;
 };
 
 // Lets the player place boosters on the board of the attempt's present stage.

@@ -6,6 +6,7 @@
 #include "board/view/stage/VisualBoardAnimator.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
 #include "engine/resources/Resources.h"
+#include "play/boosters/BoosterPanel.h"
 
 namespace DunmereGameBoard::PlayLevel {
 
@@ -64,7 +65,9 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   std::int32_t currentStageIndex_ = 0;
   Ref<PlayLevelView> view_;
   std::unique_ptr<IVisualLevelAttempt> visualAttempt_;
+  std::shared_ptr<PlayFlow::IIngameBoosterController> boosterController_;
   std::shared_ptr<Fiber> attemptFiber_;
+  bool boostersApplied_ = false;
 };
 
 bool PlayLevelFlow::TryEnter(std::shared_ptr<LevelData> data, LevelStageInformation information) {
@@ -91,6 +94,12 @@ Step PlayLevelFlow::Setup() {
   visualAttempt_ = services_.visualLevelAttemptFactory->Create(
       view_->object()->rect(), view_->boardLocation.get(), layer->Camera()->Camera(), context_.Level);
   co_yield visualAttempt_->LoadAssets();
+  // Players who are new see none of it: the panel may never have been active.
+  if (auto* panel = view_->object()->getBelow<PlayFlow::InGameBoosterPanel>(true)) {
+    panel->Initialize(*visualAttempt_);
+    boosterController_ = services_.ingameBoosterControllerFactory->Create(visualAttempt_.get(), panel);
+    boosterController_->Initialize();
+  }
   visualAttempt_->SetStage(*stages_.back());
   OnBoard<VisualBoardRevealSystem>()->HidePieces();
 }
@@ -115,6 +124,10 @@ Step PlayLevelFlow::Run() {
     }
     result_.set(LevelAttemptState::Running);
     co_yield OnBoard<VisualBoardRevealSystem>()->RevelPieces(1, false);
+
+    // The choice is for the attempt, not for each of its stages and continues.
+    if (!std::exchange(boostersApplied_, true))
+      co_yield services_.preGameBoostersApplier->Run(&visualAttempt_->BoosterUtility());
 
     attemptFiber_ = Fiber::Create(RunAttempt(), FiberBucket::Manual);
     stage.StartAttempt();
@@ -168,6 +181,7 @@ bool PlayLevelFlow::TryMoveToNextStage() {
 // Whoever drops the flow without its clean-up gets rid of the view all the same: it looks at these boards.
 PlayLevelFlow::~PlayLevelFlow() {
   Fiber::TerminateIfAble(attemptFiber_);
+  if (boosterController_) boosterController_->CleanUp();
   if (!view_) return;
   Fiber popping;
   if (services_.viewStack->TryGetLayerFromView(view_.get()))
@@ -177,6 +191,7 @@ PlayLevelFlow::~PlayLevelFlow() {
 }
 
 Step PlayLevelFlow::CleanUp() {
+  if (boosterController_) boosterController_->CleanUp();
   if (!view_) co_return;
   if (visualAttempt_) co_yield visualAttempt_->UnloadAssets();
   co_yield services_.viewStack->PopView(view_.get(), true);
@@ -197,15 +212,17 @@ class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {
 
 }  // namespace
 
-PlayLevelSystem PlayLevelSystem::Build(LevelAttemptFactory* levelAttemptFactory,
-                                       LevelStageFactory* levelStageFactory,
-                                       IVisualLevelAttemptFactory* visualLevelAttemptFactory,
-                                       IViewStack* viewStack, IPauseFlowRetriever* pauseFlowRetriever) {
+PlayLevelSystem PlayLevelSystem::Build(
+    LevelAttemptFactory* levelAttemptFactory, LevelStageFactory* levelStageFactory,
+    IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
+    IPauseFlowRetriever* pauseFlowRetriever,
+    PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory,
+    PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier) {
   PlayLevelSystem system;
   system.assetModel = std::make_unique<AssetModel>();
-  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(
-      PlayLevelServices{levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack,
-                        pauseFlowRetriever, system.assetModel.get()});
+  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(PlayLevelServices{
+      levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack, pauseFlowRetriever,
+      ingameBoosterControllerFactory, preGameBoostersApplier, system.assetModel.get()});
   return system;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/composition/Producer.h"
+#include "play/boosters/Boosters.h"
 #include "play/flow/PauseLevel.h"
 #include "play/stages/VisualLevelAttempt.h"
 #include "ui/views/ViewStack.h"
@@ -58,6 +59,8 @@ struct PlayLevelServices {
   IVisualLevelAttemptFactory* visualLevelAttemptFactory;
   IViewStack* viewStack;
   IPauseFlowRetriever* pauseFlowRetriever;
+  PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory;
+  PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier;
   IAssetModel* assetModel;
 };
 
@@ -66,7 +69,9 @@ struct PlayLevelSystem {
   std::unique_ptr<IPlayLevelFlowFactory> playLevelFlowFactory;
   static PlayLevelSystem Build(LevelAttemptFactory* levelAttemptFactory, LevelStageFactory* levelStageFactory,
                                IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
-                               IPauseFlowRetriever* pauseFlowRetriever);
+                               IPauseFlowRetriever* pauseFlowRetriever,
+                               PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory,
+                               PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier);
 };
 
 }  // namespace DunmereGameBoard::PlayLevel

@@ -100,6 +100,7 @@ class ILevelStage {
   virtual ~ILevelStage() = default;
   virtual bool IsBoardStable() const = 0;
   virtual bool IsBoardUnboxed() const = 0;
+  virtual bool IsPlayingTutorial() const { return false; }
   virtual QuellarModules::Random::IRandom& Random() = 0;
   virtual DunmereGameBoard::GameBoard& GameBoard() const = 0;
   virtual DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const = 0;

@@ -78,6 +78,7 @@ Vec2 VisualLevelAttempt::GetPerTileSize() const {
 void VisualLevelAttempt::SetStage(play::ILevelStage& stage) {
   levelStage_ = &stage;
   visualBoard_->SetGameBoard(stage.GameBoard());
+  boosterUtility_.SetGameBoard(stage.GameBoard());
   StageChanged(stage);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/core/VisualBoard.h"
+#include "play/boosters/BoosterUtility.h"
 #include "play/stages/Aftermath.h"
 
 namespace DunmereGameBoard {
@@ -14,6 +15,7 @@ class IVisualLevelAttempt : public IGameBoardInputMapping {
   virtual ~IVisualLevelAttempt() = default;
   virtual DunmereGameBoard::VisualBoard& VisualBoard() const = 0;
   virtual engine::Camera* BoardCamera() const = 0;
+  virtual IBoosterUtility& BoosterUtility() = 0;
   virtual bool AreGoalsAnimating() const = 0;
   virtual void AlignToRect(RectPlace* newBoardLocation) = 0;
   virtual Vec2 GetLevelVisualSize() const = 0;
@@ -48,6 +50,7 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
 
   DunmereGameBoard::VisualBoard& VisualBoard() const override { return *visualBoard_; }
   engine::Camera* BoardCamera() const override { return visualBoard_->BoardCamera(); }
+  IBoosterUtility& BoosterUtility() override { return boosterUtility_; }
   bool AreGoalsAnimating() const override;
   void AlignToRect(RectPlace* newBoardLocation) override;
   Vec2 GetLevelVisualSize() const override;
@@ -81,6 +84,7 @@ class VisualLevelAttempt final : public IVisualLevelAttempt {
   Ref<VisualCollectGoalsSystem> goals_;
   Rect visualBoardRect_;  // as authored, in cells
   play::ILevelStage* levelStage_ = nullptr;
+  DunmereGameBoard::BoosterUtility boosterUtility_{*this};
   play::AftermathFactory aftermaths_;
   std::unique_ptr<play::IAftermath> aftermath_;  // its listeners may outlast its run
 };
