@@ -1,137 +1,201 @@
 #include <gmock/gmock.h>
 
-#include "board/levels/LevelDatabase.h"
+#include "board/powers/PowerPieces.h"
 #include "board/rules/Clusters.h"
-#include "board/rules/Goals.h"
 #include "engine/scene/Scene.h"
+#include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
-#include "foundation/boot/GameStart.h"
 #include "foundation/composition/Container.h"
-#include "foundation/lifecycle/ApplicationLifeCycle.h"
-#include "meta/economy/inventory/ClientInventory.h"
-#include "play/boosters/BoosterModel.h"
+#include "meta/economy/inventory/Inventory.h"
 #include "play/boosters/BoosterPanel.h"
-#include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
-#include "play/stages/LevelAttempts.h"
+#include "support/Folder.h"
 #include "support/LevelScreen.h"
-#include "ui/animations/AnimationLogics.h"
-#include "ui/localization/LocalizationRuntime.h"
-#include "ui/screens/ButtonBinders.h"
-#include "ui/views/ViewFramework.h"
-
-using namespace Dunmere;
-using BoardEngine::Coord;
-using levelscreen::board;
+#include "ui/views/CanvasViews.h"
 
 namespace {
 
-// The game composed like the boot does it, and a player with boosters and a finger.
+using BoardEngine::Coord;
+using BoardEngine::OnlyEnabledCells;
+using Dunmere::BootStrapping::Boot;
+using levelscreen::board;
+
+// The real game, and a player with a finger. With the variable PICTURES it leaves pictures in that folder.
 class Boosters : public testing::Test {
  protected:
+  void startAt(std::int32_t progress) {
+    engine::App::Options options;
+    options.scene = "Boot", options.storage = folder.path();
+    game = std::make_unique<Game>(options);
+    ASSERT_TRUE(game->runUntil([] { return Boot::Container() != nullptr; }));
+    get<IMainProgressionModelWriter>().SetProgress(progress);
+    engine::storage::saveToDisk();
+    game.reset();
+    game = std::make_unique<Game>(options);
+    ASSERT_TRUE(game->runUntil([this] { return isHome(); }, 1200));
+  }
+  bool isHome() {
+    return game->object("MainView") && get<QuellarModules::CanvasViews::IInputController>().InputEnabled();
+  }
   template <class T>
   T& get() {
-    return *container.Resolve<T>();
+    return *Boot::Container()->Resolve<T>();
   }
-  void begin(int level) {
-    BootStrapping::Boot::Configure(container);
-    auto& lifeCycle = get<QuellarModules::Foundation::IApplicationLifeCycleEvents>();
-    get<IMainProgressionModelWriter>().SetProgress(level - 1);
-    get<QuellarModules::Localization::ILocalizationRuntime>();
-    get<QuellarModules::CanvasViews::IInputController>();
-    get<Buttons::ICanvasViewButtonEvents>();
-    get<GameObjectAnimations::ClientGameObjectAnimationsSystem>();
-    get<Larkspire::ClientInventory::ClientInventorySystem>();
-    get<DunmereGameBoard::CollectGoals::CollectGoalSystem>();
-    lifeCycle.BootWasCompleted();
-    home = get<Controllers::IMainViewControllerFactory>().Create();
-    fibers.Run(get<Controllers::IPresentationControllerStack>().Push(home));
-    EXPECT_TRUE(game.runUntil([this] { return fibers.IsDone(); }));
-    fibers.Run(get<IMainLevelFlowFactory>().Create());
-  }
+  void give(const std::string& item, int amount) { get<IInventoryService>().Set(item, amount, ""); }
+  int owned(const std::string& item) { return get<IInventoryService>().GetAmount(item); }
+
   void tap(std::string path) {
-    ASSERT_TRUE(game.runUntil([&] { return game.object(path) != nullptr; }, 1200)) << path;
-    game.step(40);
-    game.tap(path);
-    game.step(2);
+    ASSERT_TRUE(game->runUntil([&] { return game->object(path) != nullptr; }, 1200)) << path;
+    game->step(40);
+    game->tap(path);
+    game->step(2);
+  }
+  void openLevel() { tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel"); }
+  void play() {
+    tap("PreAttemptViewCollectGoal/Board/Play");
+    ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }, 1200));
+    game->step(150);  // until the pieces have come
   }
   void picture(const std::string& name) {
-    if (const char* folder = std::getenv("PICTURES")) game.picture(std::string(folder) + "/" + name + ".png");
+    if (const char* to = std::getenv("PICTURES")) game->picture(std::string(to) + "/" + name + ".png");
   }
+
   PlayFlow::InGameBoosterPanel& panel() {
     for (engine::Object* root : engine::Scene::current().roots())
       if (auto* found = root->getBelow<PlayFlow::InGameBoosterPanel>(true)) return *found;
     throw engine::Error("There is no panel");
   }
   void choose(const char* booster) {
-    engine::Place* button = panel().GetButton(booster);
-    const engine::Vec3 at = levelscreen::visuals()->BoardCamera()->worldToScreen(button->worldPosition());
-    game.tap(at.xy());
-    game.step(30);
-    EXPECT_EQ(panel().SelectedBooster, PlayFlow::InventoryItem(booster));
+    const engine::Vec3 at = panel().GetButton(booster)->worldPosition();
+    game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(at).xy());
+    game->step(30);
   }
-  void tapCell(Coord cell) { game.tap(levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2())); }
-  Coord plainPiece() {
-    Coord at{-1, -1};
-    board()->Cells.Iterate(BoardEngine::OnlyEnabledCells, [&](BoardEngine::Cell* cell) {
-      if (at.x < 0 && cell->GetPiece() && cell->GetPiece()->GetComponent<DunmereGameBoard::Matchable>())
-        at = cell->coord;
-    });
-    return at;
-  }
+  void tapCell(Coord cell) { game->tap(levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2())); }
   bool settled() { return levelscreen::idle() && !panel().DisableAllBoosters; }
-  int owned(const std::string& item) { return get<IInventoryService>().GetAmount(item); }
 
-  Game game;
-  std::shared_ptr<Controllers::IPresentationController> home;
-  DIContainer container;
-  FiberRunner fibers;
+  Folder folder;
+  std::unique_ptr<Game> game;
 };
 
 TEST_F(Boosters, AreUsedWithAFinger) {
-  begin(12);
-  for (const char* one : {"BoosterClearSingle", "BoosterClearCross", "BoosterShuffle"})
-    get<IInventoryService>().Add(one, 1, "");
-  tap("PreAttemptViewCollectGoal/Board/Play");
-  ASSERT_TRUE(game.runUntil([] { return levelscreen::idle(); }, 1200));
-  game.step(150);  // until the pieces have come
+  startAt(11);
+  for (const char* one : {"BoosterClearSingle", "BoosterClearCross", "BoosterShuffle"}) give(one, 1);
+  openLevel();
+  play();
   picture("panel");
   const int moves = board()->MovesTracker.CurrentMoves();
 
   choose("BoosterClearSingle");
+  EXPECT_EQ(panel().SelectedBooster, PlayFlow::InventoryItem("BoosterClearSingle"));
+  EXPECT_FALSE(board()->Input.IsBoardInteractable());
   picture("hammer-overlay");
-  game.tap({20, 300});  // beside the board
-  game.step(30);
+  game->tap({20, 300});  // beside the board
+  game->step(30);
   EXPECT_EQ(owned("BoosterClearSingle"), 1);
   EXPECT_FALSE(panel().SelectedBooster.value);
+  EXPECT_TRUE(settled());
 
-  const Coord target = plainPiece();
-  const auto* piece = board()->Cells.Get(target, BoardEngine::OnlyEnabledCells)->GetPiece();
+  const Coord target{3, 5};
+  const auto* piece = board()->Cells.Get(target, OnlyEnabledCells)->GetPiece();
   choose("BoosterClearSingle");
   tapCell(target);
-  game.step(58);
+  game->step(58);
   EXPECT_EQ(owned("BoosterClearSingle"), 0);
   picture("hammer-blow");
-  ASSERT_TRUE(game.runUntil([this] { return settled(); }, 900));
-  EXPECT_NE(board()->Cells.Get(target, BoardEngine::OnlyEnabledCells)->GetPiece(), piece);
+  ASSERT_TRUE(game->runUntil([this] { return settled(); }, 900));
+  EXPECT_NE(board()->Cells.Get(target, OnlyEnabledCells)->GetPiece(), piece);
 
   choose("BoosterClearCross");
   picture("trident-overlay");
   tapCell(target);
-  game.step(40);
+  game->step(40);
   picture("trident-strike");
-  ASSERT_TRUE(game.runUntil([this] { return settled(); }, 900));
+  ASSERT_TRUE(game->runUntil([this] { return settled(); }, 900));
   EXPECT_EQ(owned("BoosterClearCross"), 0);
 
   choose("BoosterShuffle");
   picture("whirlpool-overlay");
   tap("PlayLevelView/BoosterConfirmation/WhirlpoolOverlay/Confirmation/Confirm");
-  game.step(34);
+  game->step(34);
   picture("whirlpool-spin");
-  ASSERT_TRUE(game.runUntil([this] { return settled(); }, 900));
+  ASSERT_TRUE(game->runUntil([this] { return settled(); }, 900));
   EXPECT_EQ(owned("BoosterShuffle"), 0);
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
-  picture("afterwards");
+
+  // None is left: three more for coins, while the board waits.
+  give("Coin", 1900);
+  choose("BoosterClearSingle");
+  EXPECT_FALSE(board()->Input.IsBoardInteractable());
+  game->step(40);
+  picture("refill-in-level");
+  tap("BoosterRefillView/Board/Refill");
+  EXPECT_EQ(owned("Coin"), 0);
+  EXPECT_EQ(owned("BoosterClearSingle"), 3) << "before anything of it is shown";
+  game->step(10);
+  picture("refill-reward");
+  ASSERT_TRUE(game->runUntil([this] { return settled(); }, 900));
+}
+
+TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
+  startAt(2);
+  get<IMainProgressionModelWriter>().SetProgress(3);
+  for (const char* one : {"BoosterRocket", "BoosterBomb", "BoosterMagic"})
+    EXPECT_EQ(owned(std::string(one) + "_Free"), 1) << one << " is lent for the first choice";
+  give("BoosterRocket", 1), give("BoosterMagic_Free", 0), give("Coin", 1899);
+  openLevel();
+  const std::string button = "PreAttemptViewCollectGoal/Board/Boosters/PreGameBoosterButton";
+  ASSERT_TRUE(game->runUntil([&] { return game->object(button) != nullptr; }, 1200));
+  game->step(40);
+  picture("choice");
+  auto choose = [&](int index) {
+    engine::Place* row = game->object("PreAttemptViewCollectGoal/Board/Boosters")->place();
+    row->child(index)->object()->setName("Button" + std::to_string(index));
+    tap("PreAttemptViewCollectGoal/Board/Boosters/Button" + std::to_string(index));
+  };
+  choose(1);
+  choose(0);
+  choose(2);  // one coin is missing
+  game->step(30);
+  picture("refill");
+  tap("BoosterRefillView/Board/Refill");
+  tap("BoosterRefillView/Board/Close");
+  EXPECT_EQ(owned("Coin"), 1899);
+  game->step(30);
+  picture("chosen");
+
+  auto powers = [] {
+    std::vector<std::string> ids;
+    board()->Cells.Iterate(OnlyEnabledCells, [&](const BoardEngine::Cell* cell) {
+      if (const auto* piece = cell->GetPiece(); piece && piece->GetComponent<DunmereGameBoard::Power>())
+        ids.push_back(piece->Definition().id);
+    });
+    return ids;
+  };
+  play();
+  EXPECT_EQ(powers().size(), 2u);
+  EXPECT_EQ(owned("BoosterBomb_Free") + owned("BoosterRocket_Free"), 0);
+  EXPECT_EQ(owned("BoosterRocket"), 1) << "a token goes first";
+
+  give("BoosterRocket", 5), give("BoosterBomb", 5), give("Coin", 900);
+  board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+  tap("ContinueViewCollectGoal/Board/Continue");
+  ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }, 1200));
+  game->step(150);
+  EXPECT_EQ(powers().size(), 2u);
+  EXPECT_EQ(owned("BoosterRocket") + owned("BoosterBomb"), 10) << "a continue places and costs none";
+}
+
+TEST_F(Boosters, AreIntroducedAtHome) {
+  startAt(4);
+  get<IMainProgressionModelWriter>().SetProgress(5);
+  ASSERT_TRUE(game->runUntil([this] { return game->object("BoosterUnlockView") != nullptr; }));
+  game->step(40);
+  picture("unlocked");
+  EXPECT_EQ(owned("BoosterClearSingle"), 0);
+  tap("BoosterUnlockView/Board/Take");
+  game->step(60);
+  EXPECT_EQ(owned("BoosterClearSingle"), 3);
+  EXPECT_FALSE(game->object("BoosterUnlockView"));
 }
 
 }  // namespace

@@ -163,7 +163,7 @@ class BoosterRefillRewardViewController final : public IBoosterRefillRewardViewC
     view_ = assets_.CreateBoosterRefillRewardView();
     view_->icon->setSprite(boosterDefinition->MetaData().sprite);
     viewPresentation_.ShowView(view_.get());
-    co_return;
+    co_yield viewPresentation_.WaitForAnimatingViews();
   }
   Step CloseView() override {
     const engine::Ref<BoosterRefillRewardView> view = view_;
