@@ -158,6 +158,7 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
   game->step(30);
   picture("refill");
   tap("BoosterRefillView/Board/Refill");
+  tap("ShopView/Panel/Close");
   tap("BoosterRefillView/Board/Close");
   EXPECT_EQ(owned("Coin"), 1899);
   game->step(30);

@@ -163,10 +163,11 @@ class BoosterRefillRewardViewController final : public IBoosterRefillRewardViewC
     view_ = assets_.CreateBoosterRefillRewardView();
     view_->icon->setSprite(boosterDefinition->MetaData().sprite);
     viewPresentation_.ShowView(view_.get());
-    co_yield viewPresentation_.WaitForAnimatingViews();
+    co_return;
   }
   Step CloseView() override {
     const engine::Ref<BoosterRefillRewardView> view = view_;
+    co_yield viewPresentation_.WaitForAnimatingViews();  // it is seen before it goes
     if (view) co_yield view->RemoveIcon();
     if (view) viewPresentation_.CloseAndDestroyView(view.get(), true);
   }
@@ -235,7 +236,8 @@ Step BoosterRefiller::TryAndRefill(std::shared_ptr<IBoosterDefinition> boosterTo
     auto package = std::make_shared<GameItemsPackage>();
     package->Items.push_back({{"Inventory", id}, services_.costs.PurchaseAmount()});
     if (services_.inventory.GetAmount(currency) < cost) {
-      co_yield services_.shop.CreateFlow(std::make_shared<CoinPurchase>(cost, package))->Run();
+      auto shop = services_.shop.CreateFlow(std::make_shared<CoinPurchase>(cost, package));
+      co_yield shop->Run();
       continue;
     }
     succeeded = true;
