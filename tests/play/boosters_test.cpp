@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "board/powers/PowerPieces.h"
-#include "board/rules/Clusters.h"
+#include "board/powers/boosters/BoosterSystem.h"
 #include "engine/scene/Scene.h"
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
@@ -26,6 +26,7 @@ class Boosters : public testing::Test {
   void startAt(std::int32_t progress) {
     engine::App::Options options;
     options.scene = "Boot", options.storage = folder.path();
+    if (const char* size = std::getenv("SIZE")) std::sscanf(size, "%dx%d", &options.width, &options.height);
     game = std::make_unique<Game>(options);
     ASSERT_TRUE(game->runUntil([] { return Boot::Container() != nullptr; }));
     get<IMainProgressionModelWriter>().SetProgress(progress);
@@ -121,6 +122,16 @@ TEST_F(Boosters, AreUsedWithAFinger) {
   ASSERT_TRUE(game->runUntil([this] { return settled(); }, 900));
   EXPECT_EQ(owned("BoosterShuffle"), 0);
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
+
+  // Given away by a lesson: what the player owns stays.
+  give("BoosterShuffle", 1);
+  board()->GetSystem<DunmereGameBoard::BoosterSystem>()->MakeBoosterFree("BoosterShuffle", true);
+  game->step();
+  picture("free");
+  choose("BoosterShuffle");
+  tap("PlayLevelView/BoosterConfirmation/WhirlpoolOverlay/Confirmation/Confirm");
+  ASSERT_TRUE(game->runUntil([this] { return settled(); }, 900));
+  EXPECT_EQ(owned("BoosterShuffle"), 1);
 
   // None is left: three more for coins, while the board waits.
   give("Coin", 1900);

@@ -270,7 +270,10 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
       if (--next < -120 && board()) {
         next = 0;
         auto& container = *Dunmere::BootStrapping::Boot::Container();
-        container.Resolve<IInventoryService>()->Set("Life", 5, std::nullopt);  // for an hour
+        auto& inventory = *container.Resolve<IInventoryService>();
+        for (const char* item :
+             {"Life", "BoosterRocket", "BoosterBomb", "BoosterMagic", "BoosterClearSingle"})
+          inventory.Set(item, 5, std::nullopt);  // for an hour
         if (pick(4) == 0) {
           container.Resolve<IMainProgressionModelWriter>()->SetProgress(
               pick(8));  // there shall be levels all the time, and nobody asks for a name
