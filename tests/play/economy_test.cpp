@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "board/rules/Goals.h"
+#include "engine/resources/Resources.h"
 #include "foundation/configuration/Configuration.h"
+#include "foundation/json/MiniJSON.h"
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"
@@ -100,6 +104,76 @@ TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
       << "as if it had been spent when the attempt began";
 }
 
+// Closed at any moment, a player has the coins or the goods. A second press buys nothing more.
+TEST_F(Economy, APurchaseIsWholeInEveryFrame) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  own(1800, 0), tap(lives);
+  const engine::Vec2 buy = Game::centreOf(buyLives);
+  for (int frame = 0; frame < 40; ++frame) {
+    if (frame < 8) frame % 2 ? game->release() : game->press(buy);
+    game->step();
+    const bool bought = amount("Life") == 5;
+    EXPECT_EQ(amount("Coin"), bought ? 900 : 1800) << frame;
+    EXPECT_EQ(amount("Life"), bought ? 5 : 0) << frame;
+  }
+  EXPECT_FALSE(shows("OutOfLivesView"));
+
+  // A payment that takes its time, while the shop is closed and opened again.
+  get<ReadyStore>()->seconds = 2;
+  tap("MainView/Coins/Plus");
+  const engine::Vec2 offer = Game::centreOf("ShopView/Panel/Items/Content/Coins1");
+  for (int i = 0; i < 5; ++i) game->tap(offer);
+  tap("ShopView/Panel/Close");
+  EXPECT_FALSE(shows("ShopView"));
+  EXPECT_EQ(amount("Coin"), 900);
+  tap("MainView/Coins/Plus");
+  EXPECT_FALSE(shows("ShopView")) << "the purchase still runs";
+  game->step(120);
+  EXPECT_EQ(amount("Coin"), 1900);
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(amount("Coin"), 1900);
+  EXPECT_EQ(amount("Life"), 5);
+}
+
+// The home screen comes up whatever the document says, with a line for what is wrong.
+TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
+  struct {
+    const char *section, *document, *line;
+  } cases[] = {
+      {"LivesConfig", "null", "lives will not come back"},
+      {"LivesConfig", R"({"LifeRegenerationTime": 0, "NotLoggedInMaxlives": 5})", "lives will not come back"},
+      {"ShopCatalogConfig", "{}", "No lives are for sale"},
+      {"Shop", R"({"entries": [{"styleId": "Coins1"}]})", "offer 'Coins1' sells nothing"},
+      {"Shop", R"({"entries": [{"styleId": "Pearls", "purchase": {"_type_": "FreePurchase", "Rewards":
+        {"items": [{"id": "Inventory.Coin", "amount": 1}]}}}]})",
+       "no look for its offer Pearls"},
+      {"ChestRewards", R"({"chests": [{"openAtProgression": 9, "rewards": [{"location": 1}]}]})", "is empty"},
+      {"ChestRewards", R"({"chests": [{"openAtProgression": 9, "rewards": [{"location": 2}]}]})",
+       "lies at 2"},
+  };
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  const engine::Value packaged =
+      jsonDecode(engine::resources::load<engine::resources::TextAsset>("Configuration/configuration")->text);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.section) + c.document);
+    engine::Table document = *packaged.asTable();
+    document.set(c.section, jsonDecode(c.document));
+    get<QuellarModules::Configuration::IConfigurationUpdateController>()->UpdateRepository(document);
+    restart();
+    ASSERT_TRUE(isHome());
+    own(0, 0), tap(lives), tap(buyLives);
+    if (shows("ShopView")) tap("ShopView/Panel/Close");
+    tap("OutOfLivesView/Panel/Close"), tap("MainView/Coins/Plus");
+    EXPECT_TRUE(shows("ShopView"));
+    auto complains = [&](const Game::Line& line) { return line.text.find(c.line) != std::string::npos; };
+    EXPECT_GE(std::ranges::count_if(game->log, complains), 1);
+    EXPECT_LE(std::ranges::count_if(game->log, complains), 2) << "each time it is asked for";
+  }
+}
+
 // Closed at any moment while a chest shows its key or opens: what was in it is the player's.
 TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   start();
@@ -119,8 +193,49 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   ASSERT_TRUE(levelscreen::enter(*game));
   levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(isHome());
+  // Another tab is chosen while the reward flies and the track moves.
+  for (int i = 0; i < 300 && get<IChestsModel>()->ChestProgression() != 3; ++i)
+    game->tap(std::string("MainView/TabBar/Buttons/") + (i % 2 ? "Home" : "Shop") + "TabButton"),
+        game->step(5);
   EXPECT_TRUE(game->runUntil([&] { return get<IChestsModel>()->ChestProgression() == 3; }, 1500));
   EXPECT_EQ(amount("Coin"), 100);
+}
+
+// Who has no name yet is asked for it at home, but not above a chest that opens.
+TEST_F(Economy, NothingCoversAnOpeningChest) {
+  startAt(9);
+  ASSERT_TRUE(isHome());
+  tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(levelscreen::enter(*game));
+  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  auto asked = [&] { return shows("ProfileCreateNameView"); };
+  auto treasure = [&] { return shows("ChestRewardView") && game->object("ChestRewardView")->active(); };
+  EXPECT_TRUE(levelscreen::collectUntil(*game, [&] { return asked() || treasure(); }, 3000));
+  EXPECT_FALSE(asked());
+  EXPECT_TRUE(levelscreen::collectUntil(*game, asked, 3000));
+  EXPECT_FALSE(treasure());
+}
+
+// The page of the gallery: what is in a present is listed by a tap; it is opened and collected by two more.
+TEST(Presents, AreOpenedAndCollected) {
+  Game game({.scene = "Widgets"});
+  const std::string cell = "WidgetGallery/List/Content/Presents/Button", page = "PresentsPage/Panel";
+  ASSERT_TRUE(game.runUntil([&] { return game.object(cell) != nullptr; }));
+  game.step(30), game.tap(cell), game.step(30);
+  ASSERT_TRUE(game.object(page));
+  auto listed = [&] { return game.object(page + "/Present/Above")->place()->childCount(); };
+  game.tap(page + "/Present"), game.step(30);
+  EXPECT_EQ(listed(), 1);
+  game.tap(page + "/Present"), game.step(30);
+  EXPECT_EQ(listed(), 0);
+  game.tap(page + "/Open"), game.step(120);
+  ASSERT_TRUE(game.object("RewardView"));
+  game.tap(engine::Vec2{540, 600}), game.step(90);
+  EXPECT_TRUE(game.object("RewardView")) << "open, not yet collected";
+  game.tap(engine::Vec2{540, 600}), game.step(50);
+  EXPECT_TRUE(game.runUntil([&] { return !game.object("RewardView"); }));
+  game.tap(page + "/Close"), game.step(30);
+  EXPECT_FALSE(game.object(page));
 }
 
 }  // namespace

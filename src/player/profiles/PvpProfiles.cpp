@@ -114,8 +114,9 @@ Step EditablePlayerProfileWidgetController::Clicked() {
 ProfileCreationEnforcer::ProfileCreationEnforcer(IMainProgressionModel& progression, IProfileViews& views,
                                                  std::int32_t progressionAtWhichToForceProfileCreation,
                                                  IProfileEvents& events, const IAccount& account,
-                                                 IViewStack& viewStack)
-    : views(views), events(events), viewStack(viewStack) {
+                                                 IViewStack& viewStack,
+                                                 const IInputController& inputController)
+    : views(views), events(events), viewStack(viewStack), inputController(inputController) {
   progression.ProgressChanged.add([this, &progression, &account, progressionAtWhichToForceProfileCreation] {
     if (progression.Progress() < progressionAtWhichToForceProfileCreation || account.HasValidProfile())
       return;
@@ -124,7 +125,9 @@ ProfileCreationEnforcer::ProfileCreationEnforcer(IMainProgressionModel& progress
 }
 
 Step ProfileCreationEnforcer::Force() {
-  while (!dynamic_cast<MainScreen::MainView*>(viewStack.TopView())) co_yield nullptr;
+  // Not while a chest opens there.
+  while (!dynamic_cast<MainScreen::MainView*>(viewStack.TopView()) || !inputController.InputEnabled())
+    co_yield nullptr;
   co_yield views.ShowCreateView({});
   events.InvokeProfileUpdated();
 }
@@ -140,17 +143,19 @@ PvpProfilesSystem PvpProfilesSystemBuilder::Build(
     PvpProfiles::IUserImageWidgetControllerFactory* userImageWidgetControllerFactory,
     PvpProfiles::IProfileViews* profileViews, PvpProfiles::IAssetModel* assetModel,
     MainLevels::IMainLevelProvider* mainLevelProvider, ILevelSessionEvents* levelSessionEvents,
-    IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack) {
+    IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack,
+    PvpProfiles::IInputController* inputController) {
   using namespace PvpProfiles;
   struct Parts {
     Parts(IAccount& account, IProfileAvatarAssetsFactory& avatars, IUserImageWidgetControllerFactory& images,
           IProfileViews& views, IAssetModel& assets, MainLevels::IMainLevelProvider& levels,
-          ILevelSessionEvents& sessions, IMainProgressionModel& progression, IViewStack& viewStack)
+          ILevelSessionEvents& sessions, IMainProgressionModel& progression, IViewStack& viewStack,
+          const IInputController& input)
         : displayer(avatars, images),
           picker(assets, levels, sessions, progression),
           editable(views, account, displayer, events),
           player(account, displayer),
-          enforcer(progression, views, 9, events, account, viewStack) {}
+          enforcer(progression, views, 9, events, account, viewStack, input) {}
     AvatarDisplayerUtility displayer;
     ProfileEvents events;
     OpponentProfilePicker picker;
@@ -161,7 +166,7 @@ PvpProfilesSystem PvpProfilesSystemBuilder::Build(
   };
   return {std::make_shared<Parts>(*account, *avatarAssetsFactory, *userImageWidgetControllerFactory,
                                   *profileViews, *assetModel, *mainLevelProvider, *levelSessionEvents,
-                                  *mainProgressionModel, *viewStack)};
+                                  *mainProgressionModel, *viewStack, *inputController)};
 }
 
 }  // namespace Dunmere

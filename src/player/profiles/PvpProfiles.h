@@ -5,11 +5,13 @@
 #include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
 #include "player/profiles/ProfileViews.h"
+#include "ui/views/CanvasViews.h"
 
 // Who meets in a duel: the player, and an opponent made up by the game. Whoever gets far enough is asked for
 // a profile.
 namespace Dunmere::PvpProfiles {
 
+using QuellarModules::CanvasViews::IInputController;
 using QuellarModules::ProfileAvatars::IProfileAvatarAssetsFactory;
 using QuellarModules::ProfileSynchronization::IProfile;
 using QuellarModules::ProfileViews::IProfileViews;
@@ -163,13 +165,15 @@ class ProfileCreationEnforcer final {
  public:
   ProfileCreationEnforcer(IMainProgressionModel& progression, IProfileViews& views,
                           std::int32_t progressionAtWhichToForceProfileCreation, IProfileEvents& events,
-                          const IAccount& account, IViewStack& viewStack);
+                          const IAccount& account, IViewStack& viewStack,
+                          const IInputController& inputController);
 
  private:
   Step Force();
   IProfileViews& views;
   IProfileEvents& events;
   IViewStack& viewStack;
+  const IInputController& inputController;
   std::shared_ptr<Fiber> fiber = Fiber::Create();
 };
 
@@ -186,7 +190,8 @@ struct PvpProfilesSystemBuilder {
       PvpProfiles::IUserImageWidgetControllerFactory* userImageWidgetControllerFactory,
       PvpProfiles::IProfileViews* profileViews, PvpProfiles::IAssetModel* assetModel,
       MainLevels::IMainLevelProvider* mainLevelProvider, ILevelSessionEvents* levelSessionEvents,
-      IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack);
+      IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack,
+      PvpProfiles::IInputController* inputController);
 };
 
 }  // namespace Dunmere

@@ -1,6 +1,8 @@
 #include "store/products/ReadyStore.h"
+
 #include "foundation/composition/Producer.h"
 #include "foundation/configuration/Configuration.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "store/shop/Purchasing.h"
 
 namespace QuellarModules::InAppPurchase {
@@ -21,8 +23,8 @@ class PaidAtOnce final : public IPurchaseHandler {
   Purchasing::PurchaseClass PurchaseType() const override { return typeid(IAPPurchase); }
   Step Purchase(std::shared_ptr<Purchasing::Purchase>, std::string,
                 EnumeratorResult<CompletedPurchaseResult> result) override {
+    if (store_.seconds > 0) co_yield FiberHelper::Wait(store_.seconds);
     result.set({store_.accepts, {}, {}, {}});
-    co_return;
   }
 
  private:

@@ -14,6 +14,7 @@ class ReadyStore final : public IProducts, public IStore {
   }
 
   bool accepts = true;  // false: every purchase fails
+  float seconds = 0;    // that a payment takes
 };
 
 }  // namespace QuellarModules::InAppPurchase

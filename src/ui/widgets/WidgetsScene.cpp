@@ -92,6 +92,7 @@ class WidgetsScene final : public Component {
 
  private:
   Step Show() {
+    co_yield nullptr;  // binders of buttons are forgotten when the first scene stands
     Dunmere::BootStrapping::Boot::Configure(container_);
     container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
     container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
@@ -99,6 +100,11 @@ class WidgetsScene final : public Component {
     transition_ = container_.Resolve<IFullScreenTransition>();
     dialogs_ = container_.Resolve<ISharedViewControllersFactory>();
     container_.Resolve<Dunmere::Buttons::ICanvasViewButtonEvents>();  // from now on view buttons take presses
+    // What other modules bring to the gallery.
+    for (const char* module : {"Larkspire.ClientInventory.ClientInventorySystem",
+                               "QuellarModules.RewardsPresents.RewardsPresentsSystem",
+                               "QuellarModules.RewardsPresents.PresentsGallery"})
+      container_.Resolve(*container_.FindType(module));
     WidgetGallery* view = instantiate(gallery.get());
     view->OneButton.Clicked().add([this] { flow_.Run(Ask("")); });
     view->TwoButtons.Clicked().add([this] { flow_.Run(Ask(L::Get("Cancel"))); });

@@ -70,8 +70,9 @@ std::shared_ptr<Chest> ChestRetriever::CreateFromProgression(std::int32_t progre
       Complain(where + " is empty");
       continue;
     }
-    const float levels = gift.Location * float(chest->EndLevel - chest->StartLevel);
-    const std::int32_t level = chest->StartLevel + std::int32_t(std::floor(levels));
+    const float levels = gift.Location * float(std::int64_t{chest->EndLevel} - chest->StartLevel);
+    const auto level = std::int32_t(
+        std::min<std::int64_t>(chest->EndLevel, chest->StartLevel + std::int64_t(std::floor(levels))));
     chest->Rewards.push_back({level, iconProvider.GetIconId(level), level == chest->EndLevel, gift.Rewards});
   }
   return chest;

@@ -1,6 +1,7 @@
 #include <map>
 
 #include "diagnostics/analytics/CommonEvents.h"
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/Fiber.h"
@@ -18,7 +19,10 @@ struct LivesInventoryButtonClickedEvent : BasicEvent {
   QuellarAnalytics::RequiredParam<std::int32_t> ItemAmount;
   void fields(Fields& f) { BasicEvent::fields(f), f("ItemAmount", ItemAmount); }
 };
-TYPE(LivesInventoryButtonClickedEvent, QuellarAnalytics::EventAttribute("livesInventoryButtonClicked"))
+TYPE(LivesInventoryButtonClickedEvent, QuellarAnalytics::EventAttribute("livesInventoryButtonClicked"),
+     QuellarAnalytics::EventDescriptionAttribute{"Logged when the user clicks the lives inventory button."},
+     QuellarAnalytics::EventPropertyDescriptionAttribute{"ItemAmount",
+                                                         "How many lives does the user currently have?"})
 
 namespace {
 

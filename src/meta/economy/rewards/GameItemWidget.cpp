@@ -30,8 +30,7 @@ void GameItemWidgetHandler::Update(IGameItemWidget& widget) {
   visuals->setPosition({});
   visuals->setScale(1);
   visuals->setEuler({});
-  visuals->setAnchors({0, 0}, {1, 1});
-  visuals->setSizeDelta({0, 0});
+  visuals->stretch();
 }
 
 GameItemsVisualsSystem GameItemsVisualsSystemBuilder::Build() {

@@ -117,7 +117,7 @@ void RewardWidgetController::ShowItems() {
 Step RewardWidgetController::RunOpenFlow(IRewardStateReader* stateReader) {
   CheckWidget();
   co_yield runRewards(widget->Root(), &IVisualReward::ReadyToOpen);
-  while (stateReader->State() != RewardState::Open) co_yield nullptr;
+  while (root_ && stateReader->State() != RewardState::Open) co_yield nullptr;
   co_yield RunOpen();
 }
 Step RewardWidgetController::RunOpen() {

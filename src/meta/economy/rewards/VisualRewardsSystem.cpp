@@ -4,6 +4,7 @@
 #include "engine/types/TypeName.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
+#include "meta/economy/inventory/InventoryState.h"
 #include "meta/economy/rewards/RewardPackages.h"
 #include "meta/economy/rewards/RewardWidgetController.h"
 
@@ -109,7 +110,7 @@ class VisualRewardFactory final : public IVisualRewardFactory {
       auto converted = known ? known->TryConvert(item) : std::nullopt;
       for (const GameItemAmount& shown : converted.value_or(std::vector{item})) {
         const std::int32_t before = gameItemAmountGetter.TryGetAmount(shown.Id).value_or(0);
-        reward->Items.push_back({before, before + shown.Amount, shown});
+        reward->Items.push_back({before, Inventory::WithinInt32(std::int64_t{before} + shown.Amount), shown});
       }
     }
     return reward;

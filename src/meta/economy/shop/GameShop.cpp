@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/Environment.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
@@ -47,7 +48,7 @@ void ShopView::Refresh(const std::vector<ShopEntry>& entries) {
 }
 void ShopView::CreateEntry(const ShopEntry& entry) {
   engine::Object* prefab = shopItemDatabase->TryGetPrefab(entry.StyleId);
-  if (!prefab) return;
+  if (!prefab) return engine::logWarning("The shop has no look for its offer " + entry.StyleId);
   auto* item = engine::instantiate(prefab, itemContent.get())->get<VisualShopItem>();
   item->object()->place()->setScale({1, 1, 1});
   item->object()->setLayer(object()->layer(), true);
