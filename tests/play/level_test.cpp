@@ -262,6 +262,10 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
     for (int frames = minutes * 3600, next = 0; frames > 0;) {
       Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(pick(1850))};
       Vec2 step = pick(2) ? Vec2{pick(2) ? 120.0f : -120.0f, 0} : Vec2{0, pick(2) ? 120.0f : -120.0f};
+      // The way out of the shop is small, and the way into a level is what matters here.
+      const char* door =
+          pick(2) ? "ShopView/Panel/Close" : "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
+      if (pick(30) == 0 && game.object(door)) from = Game::centreOf(door), game.tap(from);
       pick(4) ? game.drag(from, from + step, 2) : game.tap(from);
       game.log.clear();
       int pause = pick(30);

@@ -85,7 +85,9 @@ Step BoosterConfirmationOverlay::Show() {
   if (auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights_.get());
       cells && boosterLogic_ && !isLesson) {
     std::vector<DunmereGameBoard::Point> points;
-    for (auto at : boosterUtility_->GetValidLocations(*boosterLogic_)) points.push_back({at.x, at.y});
+    for (auto at : boosterUtility_->GetValidLocations(*boosterLogic_))
+      if (levelStage_->GameBoard().Cells.HasCell(at, BoardEngine::OnlyEnabledCells))  // not the holes
+        points.push_back({at.x, at.y});
     cells->Show(points);
   }
   object()->setActive(true);
