@@ -121,6 +121,18 @@ TEST_F(VisualBoardTest, OnlyStraightDragsOfAPlayedBoardCount) {
   EXPECT_FALSE(startsSwap(from, to));
   board().GameboardPausing.Unpause();
   EXPECT_TRUE(startsSwap(from, to));
+
+  // A finger that moves on and lifts while the board takes no input has made no move.
+  game.press(at(from));
+  game.step();
+  board().Input.DisableInput();
+  game.move(at(to));
+  game.step();
+  game.release();
+  game.step(2);
+  board().Input.EnableInput();
+  game.step();
+  EXPECT_FALSE(visuals->IsBusyHandingInput());
 }
 
 TEST_F(VisualBoardTest, EffectsAreReusedUnlessTheyAreGone) {

@@ -22,6 +22,7 @@ Step SwapDetector::DetectOnce() {
   while (current == start) {
     const bool held = engine::input::primaryHeld();
     current = visualBoard_.InputToCoord();
+    if (!held && !engine::input::primaryWentUp()) co_return;  // it lifted while the board took no input
     if (!held) break;
     if (current == start) co_yield nullptr;
   }
