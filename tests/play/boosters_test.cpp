@@ -183,7 +183,11 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
     });
     return ids;
   };
-  play();
+  tap("PreAttemptViewCollectGoal/Board/Play");
+  ASSERT_TRUE(game->runUntil([&] { return board() && powers().size() == 1; }, 1200));
+  game->step(10);
+  EXPECT_FALSE(board()->Input.IsBoardInteractable()) << "the second comes before the first move";
+  ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }, 1200));
   EXPECT_EQ(powers().size(), 2u);
   EXPECT_EQ(owned("BoosterBomb_Free") + owned("BoosterRocket_Free"), 0);
   EXPECT_EQ(owned("BoosterRocket"), 1) << "a token goes first";

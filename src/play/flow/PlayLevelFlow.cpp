@@ -29,6 +29,13 @@ class AssetModel final : public IAssetModel {
   }
 };
 
+// The chosen boosters fall onto the board before the first move.
+class BoostersComeFirst final : public IInputBlockingSystem {
+ public:
+  bool IsBlockingInput() const override { return arePlaced; }
+  bool arePlaced = false;
+};
+
 class PlayLevelFlow final : public IPlayLevelFlow {
  public:
   PlayLevelFlow(const PlayLevelServices& services, PlayLevelFlowContext context,
@@ -60,6 +67,7 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   EnumeratorResult<LevelAttemptState> result_;
   const LevelStagesData* stagesData_;
   std::unique_ptr<ILevelAttempt> attempt_;
+  BoostersComeFirst boostersFirst_;
   // Visuals of earlier ones may still look at their boards.
   std::vector<std::unique_ptr<ILevelStage>> stages_;
   std::int32_t currentStageIndex_ = 0;
@@ -126,8 +134,12 @@ Step PlayLevelFlow::Run() {
     co_yield OnBoard<VisualBoardRevealSystem>()->RevelPieces(1, false);
 
     // The choice is for the attempt, not for each of its stages and continues.
-    if (!std::exchange(boostersApplied_, true))
+    if (!std::exchange(boostersApplied_, true)) {
+      stage.GameBoard().Input.RegisterInputBlockingSystem(&boostersFirst_);
+      boostersFirst_.arePlaced = true;
       co_yield services_.preGameBoostersApplier->Run(&visualAttempt_->BoosterUtility());
+      boostersFirst_.arePlaced = false;
+    }
 
     attemptFiber_ = Fiber::Create(RunAttempt(), FiberBucket::Manual);
     stage.StartAttempt();
