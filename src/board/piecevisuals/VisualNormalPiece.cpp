@@ -49,10 +49,15 @@ void VisualNormalPiece::PieceWasHit() {
                                            object()->layer(), {colorState_});
 }
 
-void VisualNormalPiece::SetUpFromActivePivot(bool withOutline, float alpha) {
+const VisualNormalPiece::ColorPivot* VisualNormalPiece::ActivePivot() const {
   auto active = std::find_if(colorPivots.begin(), colorPivots.end(),
                              [](const ColorPivot& p) { return p.pivot && p.pivot->active(); });
-  if (active == colorPivots.end()) return;
+  return active == colorPivots.end() ? nullptr : &*active;
+}
+
+void VisualNormalPiece::SetUpFromActivePivot(bool withOutline, float alpha) {
+  const ColorPivot* active = ActivePivot();
+  if (!active) return;
   Place* pivot = active->pivot->place();
   auto match = [&](const Ref<engine::SpriteRenderer>& r, float size) {
     r->sprite = active->sprite->sprite;

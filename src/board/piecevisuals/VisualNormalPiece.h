@@ -40,7 +40,10 @@ class VisualNormalPiece final : public VisualComponent,
     Ref<Object> pivot;
     MatchColors color = MatchColors::None;
     Ref<engine::SpriteRenderer> sprite;
-    void fields(engine::Fields& f) { f("pivot", pivot), f("color", color), f("sprite", sprite); }
+    Asset<engine::Sprite> closedEyes;
+    void fields(engine::Fields& f) {
+      f("pivot", pivot), f("color", color), f("sprite", sprite), f("closedEyes", closedEyes);
+    }
   };
   void fields(engine::Fields& f) override {
     f("invalidShake", invalidShake), f("colorPivots", colorPivots),
@@ -65,6 +68,7 @@ class VisualNormalPiece final : public VisualComponent,
     outlineFiber_.Start(OverlayAnimation(std::move(overlayAlphaCurve), highlightMultiplier, true));
   }
   void StopHighlight() override { RemoveOutline(); }
+  const ColorPivot* ActivePivot() const;  // null while it shows no colour
 
   Ref<InvalidNormalPieceTapVisuals> invalidShake;
   std::vector<ColorPivot> colorPivots;

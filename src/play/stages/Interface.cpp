@@ -37,6 +37,7 @@ void VisualGoalSlot::UpdateGoalAmount(std::int32_t amountCollected) {
     goalAmountLabel->object()->setActive(label);
     checkmark->setActive(tick);
   };
+  if (amountCollected != 0) Jump();
   if (goalData_ && goalData_->IsCollectItemGoal()) {
     goalAmountLabel->setText(std::to_string(goalData_->GoalAmountLeft()));
     return show(true, false);
@@ -49,6 +50,16 @@ void VisualGoalSlot::UpdateGoalAmount(std::int32_t amountCollected) {
   bool complete = !goalData_ || goalData_->IsGoalComplete();
   show(false, complete);
   if (complete && amountCollected != 0) TriggerGoalCompleteAnimation();
+}
+
+void VisualGoalSlot::Jump() {
+  if (arrivalScale.duration() <= 0) return;
+  Fiber::TerminateIfAble(jumping_);
+  jumping_ = Fiber::Create(FiberAnimation::Animate(
+      0, arrivalScale, [icon = visualsPivot, number = Ref<Place>(goalAmountLabel->place())](float size) {
+        if (icon) icon->setScale(size);
+        if (number) number->setScale(size);
+      }));
 }
 
 void VisualGoalSlot::TriggerGoalCompleteAnimation() {

@@ -21,6 +21,7 @@ class VisualGoalSlot final : public Component {
     f("goalCompleteAnimationBounceOffset", bounceOffset), f("goalCompleteAnimationBounce", bounce),
         f("goalCompleteAnimationScale", scale);
     f("goalCompleteParticles", goalCompleteParticles), f("tutorialHighlight", tutorialHighlight);
+    f("arrivalScale", arrivalScale);
   }
   void Initialize(IGoalData* goalData, VisualGoalPiece* visuals);
   void UpdateGoalAmount(std::int32_t amountCollected);
@@ -30,7 +31,7 @@ class VisualGoalSlot final : public Component {
   }
   Vec3 GetPivotPosition() const { return visualsPivot->worldPosition(); }
   Vec3 GetVisualPivotSize() const { return {visualsPivot->size(), 1}; }
-  void destroyed() override { Fiber::TerminateIfAble(completing_); }
+  void destroyed() override { Fiber::TerminateIfAble(completing_), Fiber::TerminateIfAble(jumping_); }
 
   Ref<engine::Text> goalAmountLabel;
   Ref<RectPlace> visualsPivot;
@@ -38,15 +39,17 @@ class VisualGoalSlot final : public Component {
   Ref<Place> bouncePivot, scalePivot;
   Vec3 bounceOffset;
   Curve bounce, scale;
+  Curve arrivalScale;  // of icon and number, whenever something arrives
   Ref<engine::ParticleSystem> goalCompleteParticles;
 
  private:
   Step Complete();
+  void Jump();
   std::string pieceId_;
   MatchColors colors_ = MatchColors::None;
   IGoalData* goalData_ = nullptr;
   std::int32_t goalAmountLeft_ = 0;
-  std::shared_ptr<Fiber> completing_;
+  std::shared_ptr<Fiber> completing_, jumping_;
   engine::ScopedToken changed_;
 };
 

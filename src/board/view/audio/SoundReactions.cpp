@@ -1,6 +1,6 @@
 #include "board/view/audio/SoundReactions.h"
 
-#include "board/rules/MatchingSystem.h"
+#include "board/powers/Magic.h"
 #include "board/view/audio/Feedback.h"
 #include "board/view/core/VisualBoard.h"
 #include "board/view/core/VisualPiece.h"
@@ -23,6 +23,10 @@ void SoundReactions::OnInitialized() {
     Piece().Busyness.BusyStateChanged.add(self, [=, this] {
       if (Piece().Busyness.Get<MergeSpawnBusyState>() || Piece().Busyness.Get<SpawnDropAnimationBusyState>())
         play(spawn);
+    });
+  if (turn)
+    Piece().Busyness.BusyStateChanged.add(self, [=, this] {
+      if (Piece().Busyness.Get<ControlledByMagicBusyState>()) play(turn);
     });
 }
 

@@ -8,10 +8,11 @@ namespace DunmereGameBoard {
 class SoundReactions final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
-    f("spawn", spawn), f("hit", hit), f("land", land), f("end", end);
+    f("spawn", spawn), f("hit", hit), f("land", land), f("end", end), f("turn", turn);
   }
   void OnInitialized() override;
   Asset<SoundEffectAsset> spawn, hit, land, end;  // `end`: in place of the last hit
+  Asset<SoundEffectAsset> turn;                   // when a magic piece made it of another
 };
 
 }  // namespace DunmereGameBoard

@@ -17,6 +17,9 @@ class PowerPieceBody : public VisualComponent, public IVisualPieceRevealAnimator
   Ref<engine::SkeletalRenderer> skeletal;
   std::string idleAnimationName, spawnAnimationName;
 
+ private:
+  float IdleOffset() const;
+
  protected:
   void bodyFields(engine::Fields& f) {
     f("skeletal", skeletal), f("idleAnimationName", idleAnimationName),

@@ -9,6 +9,7 @@
 namespace DunmereGameBoard {
 
 TYPE(VisualBomb)
+TYPE(LateExplosion)
 TYPE(VisualBombShake)
 
 void VisualBomb::OnInitialized() {
@@ -16,12 +17,28 @@ void VisualBomb::OnInitialized() {
   Piece().DeathSequenceStarted.add(Ref<Component>(this), [this] {
     Vec3 at = place()->position();
     if (auto* payload = Piece().States.GetState<SeekerPayload>()) at = {payload->Target.ToVector2(), at.z};
-    auto* ripples = VisualBoard().object()->get<VisualRippleSystem>();
-    for (const auto& effect : endEffects)
-      VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer(),
-                                               {ripples});
-    VisualBoard().HapticFeedback().StartHapticFeedback(hapticFeedbackType);
+    // The board sets all bombs of a magic piece off at once; the eye gets them one row after the other.
+    float delay = Piece().States.HasState<SpawnedByMagicState>()
+                      ? secondsPerRow * (VisualBoard().GetBoardRect().max().y - at.y)
+                      : 0;
+    if (delay > 0)
+      object()->add<LateExplosion>()->delay = delay;
+    else
+      Explode(at);
   });
+}
+
+void VisualBomb::Explode(Vec3 at) {
+  auto* ripples = VisualBoard().object()->get<VisualRippleSystem>();
+  for (const auto& effect : endEffects)
+    VisualBoard().Pool().SpawnEffectInstance(effect.get(), at - Vec3{0, 0, 2}, object()->layer(), {ripples});
+  VisualBoard().HapticFeedback().StartHapticFeedback(hapticFeedbackType);
+}
+
+void LateExplosion::frame() {
+  if ((delay -= engine::environment().delta) > 0) return;
+  object()->get<VisualBomb>()->Explode(place()->position());
+  engine::destroy(object());
 }
 
 Step VisualBomb::RunComboAnimation() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/powers/Bomb.h"
+#include "board/view/core/VisualPiece.h"
 #include "board/view/effects/BoardEffect.h"
 #include "board/view/effects/PowerPieceBody.h"
 
@@ -10,13 +11,23 @@ class VisualBomb final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
     bodyFields(f), f("endEffects", endEffects), f("hapticFeedbackType", hapticFeedbackType),
-        f("comboAnimationName", comboAnimationName);
+        f("comboAnimationName", comboAnimationName), f("secondsPerRow", secondsPerRow);
   }
   void OnInitialized() override;
   Step RunComboAnimation();
+  void Explode(Vec3 at);
   std::vector<Asset<BoardEffect>> endEffects;
   HapticFeedbackType hapticFeedbackType = HapticFeedbackType::Heavy;
   std::string comboAnimationName;
+  float secondsPerRow = 0;  // how much later a row of bombs made by a magic piece is seen to go off
+};
+
+// Lets a bomb that has left the board be seen until its turn to go off.
+class LateExplosion final : public Component, public IVisualPieceDestructionHandler {
+ public:
+  void DoDestroy() override {}
+  void frame() override;
+  float delay = 0;
 };
 
 class VisualBombShake final : public VisualSystem {

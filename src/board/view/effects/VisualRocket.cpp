@@ -50,7 +50,15 @@ Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
                             : dir.y >= 1 ? topAnimationName
                             : dir.y < 0  ? bottomAnimationName
                                          : "";
-  if (!name.empty() && skeletonAnimation) skeletonAnimation->set(0, name, true);
+  if (!name.empty() && skeletonAnimation) {
+    if (startAnimationName.empty()) {
+      skeletonAnimation->set(0, name, true);
+    } else {
+      skeletonAnimation->set(0, startAnimationName, false);
+      skeletonAnimation->queue(0, name, true);
+    }
+    skeletonAnimation->update(0);
+  }
   std::vector<Step> both;
   auto* ripples = FindParameter<VisualRippleSystem*>(parameters);
   both.push_back(Move(*head, (*rocket)->movementCurve, ripples ? *ripples : nullptr));

@@ -38,7 +38,7 @@ class FlyingRocketHeadEffect final : public BoardEffect {
     f("transformToRotate", transformToRotate), f("skeletonAnimation", skeletonAnimation),
         f("rightAnimationName", rightAnimationName);
     f("topAnimationName", topAnimationName), f("leftAnimationName", leftAnimationName),
-        f("bottomAnimationName", bottomAnimationName);
+        f("bottomAnimationName", bottomAnimationName), f("startAnimationName", startAnimationName);
     f("trail", trail);
   }
   float lifeTime = 2, feedbackInteral = 0.2f, rippleStrength = 0, rippleRadius = 0;
@@ -48,6 +48,7 @@ class FlyingRocketHeadEffect final : public BoardEffect {
   Ref<Place> transformToRotate;
   Ref<engine::SkeletalRenderer> skeletonAnimation;
   std::string rightAnimationName, topAnimationName, leftAnimationName, bottomAnimationName;
+  std::string startAnimationName;  // once, before it flies
   Ref<engine::ParticleSystem> trail;
 
  protected:
