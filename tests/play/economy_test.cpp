@@ -264,6 +264,58 @@ TEST(Chests, ReachFromTheFirstLevelToTheLast) {
   EXPECT_EQ(last, 60);
 }
 
+// A short track for tests.
+struct DebugChestsConfigGetter {
+  std::shared_ptr<const Dunmere::Chests::ChestRewardsConfig> operator()() const {
+    using Items = std::vector<GameItemAmount>;
+    auto gift = [](Items items) {
+      auto package = std::make_shared<PresentsRewardPackage>();
+      package->GameItemsPackage = std::make_shared<GameItemsPackage>();
+      package->GameItemsPackage->Items = std::move(items);
+      return package;
+    };
+    const GameItemAmount quarter{{"Lives", "UnlimitedLives"}, 900}, coins{{"Inventory", "Coin"}, 250};
+    auto config = std::make_shared<Dunmere::Chests::ChestRewardsConfig>();
+    config->Chests = {{"Chest1", 1, {{1, gift({{{"Inventory", "Coin"}, 500}})}}},
+                      {"Chest2",
+                       20,
+                       {{.5f, gift({quarter, {{"Inventory", "BoosterRocket"}, 1}})},
+                        {1, gift({quarter, {{"Inventory", "BoosterBomb"}, 1}, coins})}}},
+                      {"Chest3", 30, {{1, gift({quarter, {{"Inventory", "BoosterMagic"}, 1}, coins})}}}};
+    return config;
+  }
+};
+
+TEST(Chests, FollowTheMainProgression) {
+  struct Icons final : Dunmere::Chests::IChestRewardIconProvider {
+    std::string GetIconId(std::int32_t) const override { return "Pvp"; }
+  } icons;
+  struct Progression final : IMainProgressionModel {
+    std::int32_t Progress() const override { return progress; }
+    std::int32_t progress = 0;
+  } progression;
+  Dunmere::Chests::ChestDefinitionRetriever definitions{DebugChestsConfigGetter()};
+  Dunmere::Chests::ChestRetriever chests(definitions, icons);
+  Dunmere::Chests::ChestsModel model(progression, chests);
+  EXPECT_EQ(model.Chest()->VisualId, "Chest1");
+  struct {
+    std::int32_t progress;
+    bool opens;  // while the level is won and the track still stands at it
+    std::string chest;
+  } cases[] = {{1, true, "Chest2"},
+               {19, false, "Chest2"},
+               {20, true, "Chest3"},
+               {29, false, "Chest3"},
+               {30, true, ""}};
+  for (const auto& c : cases) {
+    progression.progress = c.progress;
+    EXPECT_EQ(model.IsChestBeingOpened(), c.opens) << c.progress;
+    model.SyncProgression();
+    EXPECT_FALSE(model.IsChestBeingOpened()) << c.progress;
+    EXPECT_EQ(model.Chest() ? model.Chest()->VisualId : "", c.chest) << c.progress;
+  }
+}
+
 TEST(Chests, LeaveOutWhatCantBePaid) {
   struct Icons final : Dunmere::Chests::IChestRewardIconProvider {
     std::string GetIconId(std::int32_t) const override { return "Pvp"; }

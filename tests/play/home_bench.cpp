@@ -36,9 +36,10 @@ class Home {
 
 }  // namespace
 
-// At rest. The pictures are put together but not drawn.
+// At rest, or with the shop above it. The pictures are put together but not drawn.
 static void HomeFrame(benchmark::State& state) {
   Home home;
+  if (state.range(0)) home.game->tap("MainView/Coins/Plus"), home.game->step(60);
   engine::DrawList list;
   std::size_t calls = 0;
   for (auto _ : state) {
@@ -51,7 +52,7 @@ static void HomeFrame(benchmark::State& state) {
   }
   state.counters["calls"] = static_cast<double>(calls);
 }
-BENCHMARK(HomeFrame)->Unit(benchmark::kMicrosecond);
+BENCHMARK(HomeFrame)->ArgName("shop")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 static void BuildHome(benchmark::State& state) {
   Home home;
