@@ -117,7 +117,7 @@ TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
   EXPECT_TRUE(play(nullptr).told) << "the player is told that there is no level";
 }
 
-// Blockers, rooms and areas that can't be: told in one line, and the rest plays.
+// Seas, blockers, rooms and areas that can't be: told in one line, and the rest plays.
 TEST(DamagedLevel, WithImpossibleBlockersPlaysOn) {
   const std::string whole = levelText(1);
   auto piece = [](std::string text, int x, int y, std::string_view instead) {
@@ -143,6 +143,10 @@ TEST(DamagedLevel, WithImpossibleBlockersPlaysOn) {
       {record(R"("UnlockableAreas":{"_type_":"UnlockableAreas","rs":[
           {"l":90,"r":99,"b":0,"t":1,"g":{"id":"n","pg":3}}]})"),
        "A locked area of the level holds no cell"},
+      {with(whole, R"("env":"arrival")", R"("env":"nowhere")"), "No Marinescape with id nowhere"},
+      {record(
+           R"("marinescapePieces":{"_type_":"marinescapePieces","p":[{"_type_":"PD","x":1,"y":1,"id":"zz"}]})"),
+       "there is no \"zz\""},
   };
   for (const auto& [json, told] : cases) {
     SCOPED_TRACE(told);

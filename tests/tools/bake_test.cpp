@@ -68,6 +68,29 @@ TEST_F(Bake, MakesWhatChangedAndDropsWhatIsGone) {
   EXPECT_FALSE(fs::exists(folder.path() + "/out/resources/Shop/icon.template.json"));
 }
 
+// What only bundles name would stay in memory for good as a resource.
+TEST_F(Bake, PacksPartsAndPicturesIntoTheBundlesThatNameThem) {
+  folder.write("in/art/reef/weed.svg", redSquare);
+  folder.write("in/art/reef/rock.svg", redSquare);
+  folder.write("in/art/board/red.svg", redSquare);
+  folder.write("in/resources/Skeletons/Weed.skeleton.json", R"({"sprite": "@Art/weed"})");
+  folder.write("in/resources/Skeletons/Red.skeleton.json", R"({"sprite": "@Art/red"})");
+  folder.write("in/resources/Piece.template.json", R"({"a": "@Skeletons/Red:SkeletonData"})");
+  folder.write("in/streaming/sea.assetbundle/sea.scene.json",
+               R"({"a": "@Skeletons/Weed", "b": "@Skeletons/Red"})");
+  run();
+  ASSERT_EQ(code, 0);
+  auto there = [&](const char* file) { return fs::exists(folder.path() + "/out/" + file); };
+  EXPECT_TRUE(there("streaming/sea.assetbundle/Skeletons/Weed.skeleton.json"));
+  EXPECT_TRUE(there("streaming/sea.assetbundle/Art/weed.sprite.json"));
+  EXPECT_FALSE(there("streaming/sea.assetbundle/Art/rock.sprite.json"));
+  EXPECT_FALSE(there("streaming/sea.assetbundle/Skeletons/Red.skeleton.json"));
+  EXPECT_FALSE(there("resources/Skeletons/Weed.skeleton.json"));
+  EXPECT_FALSE(there("resources/Art/reef.texture"));
+  EXPECT_TRUE(there("resources/Skeletons/Red.skeleton.json"));
+  EXPECT_TRUE(there("resources/Art/board.texture"));
+}
+
 TEST_F(Bake, DrawsPremultipliedPicturesFromTheBottomRowUp) {
   folder.write("in/art/board/red.svg", redSquare);
   run();

@@ -185,10 +185,10 @@ List numbers(const Value& from, std::size_t count, const Value& otherwise, const
   return *list.asList();
 }
 
-}  // namespace
-
-void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
-               std::map<std::string, std::string>& names) {
+// `only`: for a bundle, which gets these alone, each with a file of its own.
+std::vector<std::string> make(const fs::path& folder, const std::string& root, const std::string& to,
+                              const std::set<std::string>* only, Output& output,
+                              std::map<std::string, std::string>& names) {
   std::vector<Sprite> sprites;
   Value settings = Table{};
   std::string settingsFile = (folder / "atlas.json").string(), source;
@@ -206,6 +206,7 @@ void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
   checkKeys(settings, settingsFile, {"pixelsPerUnit", "filter", "wrap", "sprites"});
   double pixelsPerUnit = settings["pixelsPerUnit"].number(256);
 
+  if (only) std::erase_if(sprites, [&](const Sprite& s) { return !only->contains(s.name); });
   for (auto& s : sprites) {
     source += '\n' + s.name + '\n' + s.svg;
     auto [other, fresh] = names.emplace("Art/" + s.name, to);
@@ -216,13 +217,19 @@ void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
   if (auto* known = settings["sprites"].asTable())
     for (auto& [name, entry] : *known) {
       checkKeys(entry, settingsFile + ", " + name, {"pivot", "border"});
-      if (std::none_of(sprites.begin(), sprites.end(), [&](auto& s) { return s.name == name; }))
+      if (!fs::exists(folder / (name + ".svg")))
         throw std::runtime_error(fmt::format("{}: there is no {}.svg", settingsFile, name));
     }
 
   source += fmt::format("\n{} {} {}", padding, largest, step);
-  std::string base = "resources/" + to;
-  output.make({base + ".texture", base + ".json"}, source, [&] {
+  const std::string base = root + "/" + to;
+  std::vector<std::string> assets{base + ".texture"};
+  auto fileOf = [&](const Sprite& s) { return root + "/Art/" + s.name + ".sprite.json"; };
+  if (only)
+    for (auto& s : sprites) assets.push_back(fileOf(s));
+  std::vector<std::string> files = assets;
+  files.push_back(base + ".json");
+  output.make(files, source, [&] {
     parallel(sprites.size(), [&](std::size_t i) { sprites[i].picture = draw(sprites[i], pixelsPerUnit); });
     Picture atlas = pack(sprites, folder.string());
     Table entries;
@@ -230,11 +237,17 @@ void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
       const Value& own = settings["sprites"][s.name];
       List border = numbers(own["border"], 4, List{0, 0, 0, 0}, settingsFile + ", " + s.name + ", border");
       for (Value& side : border) side = std::round(side.number() * pixelsPerUnit);
-      entries.set(
-          s.name,
-          Table{{"rect", List{s.x, atlas.height - s.y - s.picture.height, s.picture.width, s.picture.height}},
-                {"pivot", numbers(own["pivot"], 2, List{0.5, 0.5}, settingsFile + ", " + s.name + ", pivot")},
-                {"border", border}});
+      Table entry{
+          {"rect", List{s.x, atlas.height - s.y - s.picture.height, s.picture.width, s.picture.height}},
+          {"pivot", numbers(own["pivot"], 2, List{0.5, 0.5}, settingsFile + ", " + s.name + ", pivot")},
+          {"border", border}};
+      if (only) {
+        entry.set("texture", to);
+        entry.set("pixelsPerUnit", pixelsPerUnit);
+        output.write(fileOf(s), engine::writeJson(std::move(entry)));
+      } else {
+        entries.set(s.name, std::move(entry));
+      }
     }
     output.write(base + ".json", engine::writeJson(Table{{"pixelsPerUnit", pixelsPerUnit},
                                                          {"filter", settings["filter"].text("linear")},
@@ -243,6 +256,20 @@ void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
                                                    true));
     output.write(base + ".texture", textureFile(std::move(atlas)));
   });
+  return assets;
+}
+
+}  // namespace
+
+void makeAtlas(const fs::path& folder, const std::string& to, Output& output,
+               std::map<std::string, std::string>& names) {
+  make(folder, "resources", to, nullptr, output, names);
+}
+
+std::vector<std::string> makeBundleAtlas(const fs::path& folder, const std::string& bundle,
+                                         const std::set<std::string>& drawings, Output& output) {
+  std::map<std::string, std::string> names;
+  return make(folder, bundle, "Art/" + folder.filename().string(), &drawings, output, names);
 }
 
 }  // namespace bake

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
 
 #include "bake/Output.h"
@@ -14,5 +15,9 @@ namespace bake {
 // sprites: {name: {pivot, border}}}, the border in units. Adds the names it made to `sprites`.
 void makeAtlas(const std::filesystem::path& folder, const std::string& to, Output& output,
                std::map<std::string, std::string>& sprites);
+// The same for a bundle, with some of the drawings. Each gets a file of its own that tells its place; gives
+// the files that are assets.
+std::vector<std::string> makeBundleAtlas(const std::filesystem::path& folder, const std::string& bundle,
+                                         const std::set<std::string>& drawings, Output& output);
 
 }  // namespace bake

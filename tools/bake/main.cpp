@@ -8,6 +8,7 @@
 #include <exception>
 
 #include "bake/Atlas.h"
+#include "bake/Bundles.h"
 #include "bake/Lathe.h"
 #include "bake/Output.h"
 #include "bake/Synth.h"
@@ -16,52 +17,23 @@
 
 namespace {
 namespace fs = std::filesystem;
+using bake::filesBelow;
 using bake::Output;
 using engine::List;
 using engine::Table;
 
-std::vector<fs::path> filesBelow(const fs::path& folder) {
-  std::vector<fs::path> files;
-  if (fs::exists(folder))
-    for (auto& entry : fs::recursive_directory_iterator(folder))
-      if (entry.is_regular_file() && entry.path().filename().string()[0] != '.')
-        files.push_back(entry.path());
-  std::sort(files.begin(), files.end());
-  return files;
-}
-
-void copyAll(const fs::path& from, const std::string& to, Output& output) {
+void copyAll(const fs::path& from, const std::string& to, Output& output, const bake::Bundles& bundles) {
   for (auto& file : filesBelow(from))
-    output.attempt([&] { output.copy(to + fs::relative(file, from).generic_string(), file); });
+    if (bundles.inResources(file))
+      output.attempt([&] { output.copy(to + fs::relative(file, from).generic_string(), file); });
 }
 
-// A bundle is a folder with a list of what it holds.
-void listBundles(const fs::path& streaming, Output& output) {
-  if (!fs::exists(streaming)) return;
-  for (auto& entry : fs::recursive_directory_iterator(streaming)) {
-    if (!entry.is_directory() || entry.path().extension() != ".assetbundle") continue;
-    List assets, scenes;
-    for (auto& file : filesBelow(entry.path())) {
-      std::string path = fs::relative(file, entry.path()).generic_string(), name = file.filename().string();
-      if (name.ends_with(".scene.json"))
-        scenes.push_back(path);
-      else
-        assets.push_back(Table{{"name", name.substr(0, name.find('.'))}, {"path", path}});
-    }
-    std::string text = engine::writeJson(Table{{"name", entry.path().stem().string()},
-                                               {"assets", std::move(assets)},
-                                               {"scenes", std::move(scenes)}},
-                                         true);
-    std::string file = "streaming/" + fs::relative(entry.path(), streaming).generic_string() + "/bundle.json";
-    output.make({file}, text, [&] { output.write(file, text); });
-  }
-}
-
-void makeAtlases(const fs::path& art, Output& output) {
+void makeAtlases(const fs::path& art, Output& output, const bake::Bundles& bundles) {
   std::map<std::string, std::string> sprites;
   std::vector<fs::path> folders;
   if (fs::exists(art))
-    for (auto& entry : fs::directory_iterator(art)) folders.push_back(entry.path());
+    for (auto& entry : fs::directory_iterator(art))
+      if (bundles.hasAtlas(entry.path())) folders.push_back(entry.path());
   std::sort(folders.begin(), folders.end());
   for (auto& folder : folders)
     output.attempt([&] { bake::makeAtlas(folder, "Art/" + folder.filename().string(), output, sprites); });
@@ -155,11 +127,11 @@ int main(int count, char** arguments) {
     std::string program;
     for (int i = 3; i < count; i++) program += bake::readFile(arguments[i]);
     Output output(arguments[2], program);
-    copyAll(assets / "resources", "resources/", output);
-    copyAll(assets / "streaming", "streaming/", output);
-    copyAll(assets / "fonts", "resources/Fonts/", output);
-    listBundles(assets / "streaming", output);
-    makeAtlases(assets / "art", output);
+    const bake::Bundles bundles(assets);
+    copyAll(assets / "resources", "resources/", output, bundles);
+    copyAll(assets / "fonts", "resources/Fonts/", output, bundles);
+    bundles.make(output);
+    makeAtlases(assets / "art", output, bundles);
     makeSounds(assets / "sounds", output);
     makeMeshes(assets / "meshes", output);
     output.attempt([&] { makeTexts(assets / "texts", output); });

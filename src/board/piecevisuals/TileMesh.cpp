@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "engine/canvas/Image.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
@@ -188,27 +187,6 @@ void BoardSurroundMaskMesh::Build(const std::vector<Point>& occupants, const std
 }
 void BoardSurroundMaskMesh::Clear() {
   if (engine::MeshRenderer* r = RendererOf(this); r && r->mesh()) r->mesh()->clear();
-}
-
-// Pieces drop in from behind nothing: what lies over them looks like the picture behind the board.
-void BoardSurroundMaskMesh::late() {
-  engine::MeshRenderer* renderer = RendererOf(this);
-  if (!renderer || !renderer->mesh() || backdrop.empty()) return;
-  Place* found = place()->root()->find(backdrop);
-  auto* picture = found ? found->object()->get<engine::Image>() : nullptr;
-  if (!picture || !picture->sprite()) return;
-  renderer->texture = picture->sprite()->texture;
-  renderer->color = picture->color();
-  Rect whole = picture->pictureBox(), uv = picture->sprite()->uv();
-  engine::Mesh& mesh = *renderer->mesh();
-  std::vector<Vec2> seen;
-  for (Vec3 vertex : mesh.vertices()) {
-    Vec3 world = place()->pointToWorld(vertex);
-    Vec2 at = found->pointFromWorld({world.x, world.y, found->worldPosition().z}).xy();
-    seen.push_back({uv.x + (at.x - whole.x) / whole.width * uv.width,
-                    uv.y + (at.y - whole.y) / whole.height * uv.height});
-  }
-  mesh.setUv(std::move(seen));
 }
 
 }  // namespace DunmereGameBoard

@@ -69,21 +69,17 @@ class TileMesh final : public Component {
   std::vector<Vec3> orgVerts_;
 };
 
-// Covers the places in which new pieces appear.
+// Hides pieces where new ones appear. Its material only fills the depth buffer, so whatever lies behind the
+// board shows.
 class BoardSurroundMaskMesh final : public Component {
  public:
-  void fields(engine::Fields& f) override {
-    f("inFrontOffset", inFrontOffset), f("boardLayer", boardLayer), f("backdrop", backdrop);
-  }
+  void fields(engine::Fields& f) override { f("inFrontOffset", inFrontOffset), f("boardLayer", boardLayer); }
   void Build(const std::vector<Point>& occupants, const std::vector<Point>& maskPoints,
              const VisualBoard& visualBoard);
   void Clear();
-  void late() override;
 
   float inFrontOffset = -1;
   std::int32_t boardLayer = 0;
-  // The picture behind the board, by the name of its object in the view: the mask shows the same part of it.
-  std::string backdrop;
 };
 
 }  // namespace DunmereGameBoard

@@ -3,7 +3,7 @@
 #include "board/battles/BattleTargets.h"
 #include "board/piecevisuals/SkeletalExtensions.h"
 #include "board/view/effects/BoardEffect.h"
-#include "board/view/stage/Marinescape.h"
+#include "board/view/stage/VisualMarinescapeSystem.h"
 
 namespace DunmereGameBoard {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <typeinfo>
 
-#include "foundation/fibers/Step.h"
+#include "foundation/fibers/Fiber.h"
 
 // Content that tools have made and packed into bundles.
 namespace QuellarModules::Autogeneration {

@@ -180,10 +180,8 @@ resources::Loaded loadPicture(const std::string& bytes, const std::string& file,
 ASSET_LOADER(png, ".png", Texture, loadPicture)
 ASSET_LOADER(jpg, ".jpg", Texture, loadPicture)
 
-std::shared_ptr<Sprite> readSprite(const std::string& path, const std::string& atlas) {
-  std::string file = resources::folder() + "/resources/" + atlas + ".json", name = resources::nameOf(path);
-  Value list = readJson(resources::readFile(file), file);
-  const Value& entry = list["sprites"][name];
+std::shared_ptr<Sprite> makeSprite(const std::string& name, const std::string& atlas, const Value& entry,
+                                   const Value& pixelsPerUnit, const std::string& file) {
   auto sprite = std::make_shared<Sprite>();
   sprite->name = name;
   sprite->texture = resources::load<Texture>(atlas);
@@ -198,10 +196,24 @@ std::shared_ptr<Sprite> readSprite(const std::string& path, const std::string& a
   sprite->rect = {rect.x, rect.y, rect.z, rect.w};
   fromValue(entry["pivot"], sprite->pivot);
   fromValue(entry["border"], sprite->border);
-  sprite->pixelsPerUnit = static_cast<float>(list["pixelsPerUnit"].number(256));
+  sprite->pixelsPerUnit = static_cast<float>(pixelsPerUnit.number(256));
   if (!(sprite->pixelsPerUnit > 0)) throw FormatError(file + ": \"pixelsPerUnit\" must be more than 0");
   return sprite;
 }
+
+std::shared_ptr<Sprite> readSprite(const std::string& path, const std::string& atlas) {
+  std::string file = resources::folder() + "/resources/" + atlas + ".json", name = resources::nameOf(path);
+  Value list = readJson(resources::readFile(file), file);
+  return makeSprite(name, atlas, list["sprites"][name], list["pixelsPerUnit"], file);
+}
+
+// In bundles each picture has a file that tells its place in a texture.
+resources::Loaded loadSprite(const std::string& bytes, const std::string& file, const std::string& path) {
+  Value entry = readJson(bytes, file);
+  return resources::loaded(
+      makeSprite(resources::nameOf(path), entry["texture"].text(), entry, entry["pixelsPerUnit"], file));
+}
+ASSET_LOADER(sprite, ".sprite.json", Sprite, loadSprite)
 
 // Every picture of every atlas is an asset of its own.
 void listSprites() {

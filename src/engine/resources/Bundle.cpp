@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "engine/core/App.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Loaders.h"
 #include "engine/types/JsonText.h"
@@ -34,7 +35,7 @@ bool staysInside(std::string_view path) {
 
 }  // namespace
 
-std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
+std::shared_ptr<Bundle> Bundle::openFile(const std::string& path, std::string* fault) {
   std::error_code none;
   if (!std::filesystem::exists(path, none)) return nullptr;
   try {
@@ -62,7 +63,11 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path) {
       for (const Value& s : *scenes) bundle->scenes_.push_back(s.text());
     return bundle;
   } catch (const std::exception&) {
-    logError(resources::asAuthored(describe(std::current_exception())));
+    std::string what = resources::asAuthored(describe(std::current_exception()));
+    if (fault)
+      *fault = std::move(what);
+    else
+      logError(what);
     return nullptr;
   }
 }
@@ -72,8 +77,12 @@ void Bundle::listFolder() {
   for (const auto& at : std::filesystem::recursive_directory_iterator(file_))
     if (at.is_regular_file()) {
       std::string path = at.path().lexically_relative(file_).generic_string();
-      entries_.push_back({resources::nameOf(path), path, {}, false});
+      if (path.ends_with(".scene.json"))
+        scenes_.push_back(path);
+      else
+        entries_.push_back({resources::nameOf(path), path, {}, false});
     }
+  std::sort(scenes_.begin(), scenes_.end());
   std::sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.path < b.path; });
 }
 
@@ -82,21 +91,44 @@ std::string Bundle::bytes(const std::string& path) const {
   return resources::readFile(file_ + "/" + path);
 }
 
-const Bundle::Entry* Bundle::find(std::string_view name) const {
-  std::string wanted = lower(name);
-  for (const Entry& e : entries_)
-    if (lower(e.name) == wanted || lower(e.path) == wanted) return &e;
-  return nullptr;
+bool Bundle::is(const Entry& entry, std::string_view name) {
+  if (lower(entry.name) == name) return true;
+  const std::string path = lower(entry.path);
+  const std::size_t file = path.rfind('/') + 1;
+  return path == name || std::string_view(path).substr(0, path.find('.', file)) == name;
+}
+
+bool Bundle::contains(std::string_view name) const {
+  const std::string wanted = lower(name);
+  return std::any_of(entries_.begin(), entries_.end(), [&](const Entry& e) { return is(e, wanted); });
 }
 
 void* Bundle::load(std::string_view name, const std::type_info& wanted) {
-  const Entry* entry = find(name);
-  return entry ? loadEntry(const_cast<Entry&>(*entry), wanted) : nullptr;
+  const std::string lowerCase = lower(name);
+  for (Entry& e : entries_) {
+    if (!is(e, lowerCase)) continue;
+    const resources::FileKind* kind = resources::kindOf(e.path);
+    if (!kind || !resources::mayHold(kind->makes, wanted)) continue;
+    if (void* asset = loadEntry(e, wanted)) return asset;
+  }
+  return nullptr;
+}
+
+resources::Loaded Bundle::readScene(std::string_view name) {
+  for (const std::string& path : scenes_) {
+    if (resources::nameOf(path) != name) continue;
+    const resources::FileKind* kind = resources::kindOf(path);
+    if (!path.ends_with(".scene.json") || !kind || !staysInside(path)) break;
+    resources::ReadingFrom self(this);
+    return kind->load(bytes(path), file_ + "/" + path, std::string(name));
+  }
+  throw FormatError(fmt::format("{}: there is no scene \"{}\"", file_, name));
 }
 
 void* Bundle::loadEntry(Entry& entry, const std::type_info& wanted) {
   if (!entry.tried) {
     entry.tried = true;
+    resources::ReadingFrom self(this);
     try {
       std::string file = file_ + "/" + entry.path;
       const resources::FileKind* kind = resources::kindOf(entry.path);
@@ -113,9 +145,30 @@ void Bundle::unload(bool withObjects) {
   // Their users hold plain pointers to them.
   static auto* kept = new std::vector<std::shared_ptr<void>>;
   for (Entry& e : entries_) {
-    if (!withObjects && e.asset.object) kept->push_back(e.asset.object);
+    if (withObjects)
+      resources::forget(e.asset);
+    else if (e.asset.object)
+      kept->push_back(e.asset.object);
     e.asset = {}, e.tried = false;
   }
+}
+
+namespace {
+
+std::vector<std::shared_ptr<Bundle>>& leaving() {
+  static auto* all = new std::vector<std::shared_ptr<Bundle>>;
+  return *all;
+}
+void unloadLeaving() {
+  for (const auto& bundle : std::exchange(leaving(), {})) bundle->unload(true);
+}
+FRAME_PART(Layout, -100, unloadLeaving)
+LOAD_HOOK(Reset, 1000, unloadLeaving)
+
+}  // namespace
+
+void Bundle::unloadWithFrame(std::shared_ptr<Bundle> bundle) {
+  if (bundle) leaving().push_back(std::move(bundle));
 }
 
 // --- zip ------------------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@
 #include "engine/core/App.h"
 #include "engine/core/FileError.h"
 #include "engine/resources/Authored.h"
+#include "engine/resources/Bundle.h"
 #include "engine/resources/Loaders.h"
 #include "engine/scene/Scene.h"
 #include "engine/types/JsonText.h"
@@ -71,6 +72,7 @@ void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
   if (!e.tried) {
     if (e.loading) throw FormatError(fmt::format("{}: refers to itself", e.file));
     e.loading = true;
+    ReadingFrom resources(nullptr);
     try {
       e.asset = e.make ? e.make() : e.kind->load(readFile(e.file), e.file, std::string(path));
       remember(e.asset, path);
@@ -83,14 +85,14 @@ void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
   return as(e.asset, wanted);
 }
 
-// Could this file hold what is wanted? Avoids loading a sound to find a picture.
-bool mayHold(const Entry& e, const std::type_info& wanted) {
-  const std::type_info* makes = e.make ? e.makes : e.kind->makes;
+}  // namespace
+
+Bundle* ReadingFrom::current_ = nullptr;
+
+bool mayHold(const std::type_info* makes, const std::type_info& wanted) {
   if (!makes || types::isKind(*makes, wanted)) return true;
   return *makes == typeid(Object);  // a template, for one of its components
 }
-
-}  // namespace
 
 namespace {
 std::vector<std::pair<std::string, void (*)()>>& openHooks() {
@@ -174,10 +176,12 @@ void addVirtual(std::string path, const std::type_info& makes, std::function<Loa
 }
 
 void* load(std::string_view path, const std::type_info& wanted) {
+  if (Bundle* bundle = ReadingFrom::current())
+    if (void* own = bundle->load(path, wanted)) return own;
   auto found = store().entries.find(path);
   if (found == store().entries.end()) return nullptr;
   for (const auto& e : found->second)
-    if (mayHold(*e, wanted))
+    if (mayHold(e->make ? e->makes : e->kind->makes, wanted))
       if (void* asset = loadEntry(*e, path, wanted)) return asset;
   return nullptr;
 }
@@ -203,6 +207,10 @@ std::string nameOf(std::string_view path) {
 
 void remember(const Loaded& asset, std::string_view path) {
   if (asset.object) store().names[asset.object.get()] = nameOf(path);
+}
+
+void forget(const Loaded& asset) {
+  store().names.erase(asset.object.get());
 }
 
 const std::string& nameOfAsset(const void* asset) {
@@ -246,19 +254,27 @@ namespace {
 Loaded loadTemplate(const std::string& bytes, const std::string& file, const std::string& path) {
   Value tree = readJson(bytes, file);
   if (Table* t = tree.asTable(); t && !t->has("name")) t->set("name", nameOf(path));
-  // Templates live as long as the program: references into them are never checked.
-  return {std::shared_ptr<void>(authored::readTemplate(tree, file), [](void*) {}), &typeid(Object)};
+  Object* made = authored::readTemplate(tree, file);
+  // Those of the resources live as long as the program: references into them are never checked.
+  if (!ReadingFrom::current()) return {std::shared_ptr<void>(made, [](void*) {}), &typeid(Object)};
+  return {std::shared_ptr<void>(made, [made](void*) { destroy(made); }), &typeid(Object)};
 }
 ASSET_LOADER(template, ".template.json", Object, loadTemplate)
 
 struct SceneAsset {
   std::vector<Object*> objects;
+  bool ofBundle = false;
+  ~SceneAsset() {
+    if (ofBundle)
+      for (Object* o : objects) destroy(o);
+  }
 };
 
 Loaded loadSceneFile(const std::string& bytes, const std::string& file, const std::string&) {
   Value scene = readJson(bytes, file);
   if (!scene["objects"].asList()) throw FormatError(file + ": a list \"objects\" is wanted");
   auto asset = std::make_shared<SceneAsset>();
+  asset->ofBundle = ReadingFrom::current();
   asset->objects = authored::readScene(*scene["objects"].asList(), file);
   return loaded(asset);
 }
@@ -291,16 +307,34 @@ struct Done final : Operation {
   std::string error() const override { return failure; }
 };
 
+void addScene(const SceneAsset& scene, std::string_view name) {
+  Scene& live = Scene::current();
+  std::string before = std::exchange(live.buildingScene, std::string(name));
+  store().scenes.insert(std::string(name));
+  Scene::instantiateAll(scene.objects);
+  live.buildingScene = before;
+}
+
 }  // namespace
 
 void loadScene(std::string_view name) {
   auto* scene = load<SceneAsset>(fmt::format("Scenes/{}", name));
   if (!scene) throw InputOutputError(fmt::format("There is no scene \"{}\"", name));
-  Scene& live = Scene::current();
-  std::string before = std::exchange(live.buildingScene, std::string(name));
-  store().scenes.insert(std::string(name));
-  Scene::instantiateAll(scene->objects);
-  live.buildingScene = before;
+  addScene(*scene, name);
+}
+
+std::shared_ptr<Operation> loadSceneOperation(Bundle& bundle, std::string& name) {
+  auto operation = std::make_shared<Done>();
+  try {
+    // What is shown are copies: the scene's own objects go at once.
+    Loaded scene = bundle.readScene(name);
+    const std::string wanted = name;
+    for (int i = 2; sceneLoaded(name); ++i) name = fmt::format("{} {}", wanted, i);
+    addScene(*static_cast<const SceneAsset*>(scene.object.get()), name);
+  } catch (const std::exception& e) {
+    operation->failure = asAuthored(e.what());
+  }
+  return operation;
 }
 
 std::shared_ptr<Operation> loadSceneOperation(std::string_view name) {

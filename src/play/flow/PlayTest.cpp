@@ -7,6 +7,7 @@
 #include "foundation/composition/Container.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/economy/inventory/ClientInventory.h"
+#include "meta/world/seascenes/Marinescapes.h"
 #include "play/mainlevels/FirstTimeUserExperienceAnalytics.h"
 #include "play/mainlevels/IntroPlayer.h"
 #include "play/mainlevels/MainLevelsAnalytics.h"
@@ -50,6 +51,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
     container_.Resolve<Dunmere::MainLevels::IIntroPlayerEvents>();
     container_.Resolve<Visuals::RabbitBushGoalAnimationSystemController>();
+    container_.Resolve<Dunmere::Marinescapes::MarinescapesSystem>();
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<MusicSystem>();
     container_.Resolve<IHapticFeedbackDecorator>();

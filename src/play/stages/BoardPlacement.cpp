@@ -9,6 +9,7 @@ namespace DunmereGameBoard {
 TYPE(BoardRootAligner)
 TYPE(VisualBoardFitter)
 TYPE(ScaleTransformFromRect)
+TYPE(VisualMarinescapeGameBoardPositioner)
 
 void BoardRootAligner::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
   visualBoard_ = &attempt.VisualBoard();
@@ -34,6 +35,16 @@ void VisualBoardFitter::Fit() {
   if (!attempt_) return;
   engine::logInfo("Fitting board");
   attempt_->AlignToRect(object()->rect());
+}
+
+void VisualMarinescapeGameBoardPositioner::MarinescapeInitialized(VisualBoard& visualBoard) {
+  auto* aligner = visualBoard.BoardRoot()->object()->getAbove<BoardRootAligner>();
+  if (!aligner) return;
+  RectPlace* board = aligner->object()->rect();
+  board->setAnchors(rectTransform->anchorMin(), rectTransform->anchorMax());
+  board->setSizeDelta(rectTransform->sizeDelta());
+  board->setAnchoredPosition(rectTransform->anchoredPosition());
+  aligner->Refresh();
 }
 
 }  // namespace DunmereGameBoard

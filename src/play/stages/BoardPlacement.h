@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/stage/IBoardRootAlignerListener.h"
+#include "board/view/stage/Marinescape.h"
 #include "play/stages/VisualLevelAttempt.h"
 
 // Where the board stands in the level's view, and how large.
@@ -34,6 +35,14 @@ class VisualBoardFitter final : public Component, public IVisualLevelAttemptList
  private:
   void Fit();
   IVisualLevelAttempt* attempt_ = nullptr;
+};
+
+// Stands in a sea scene: the board takes the place of this rectangle in the view.
+class VisualMarinescapeGameBoardPositioner final : public Component, public IVisualMarinescapeListener {
+ public:
+  void fields(engine::Fields& f) override { f("rectTransform", rectTransform); }
+  void MarinescapeInitialized(VisualBoard& visualBoard) override;
+  Ref<RectPlace> rectTransform;
 };
 
 // Follows the size of a rectangle.

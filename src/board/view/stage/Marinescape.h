@@ -73,10 +73,4 @@ class IVisualMarinescapeListener {
   ~IVisualMarinescapeListener() = default;
 };
 
-// Gives the board the sea scene that its level names.
-class VisualMarinescapeSystem : public VisualSystem {
- public:
-  virtual Dunmere::Marinescapes::IMarinescape* Marinescape() const = 0;  // none while no scene is loaded
-};
-
 }  // namespace DunmereGameBoard

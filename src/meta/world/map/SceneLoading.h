@@ -41,6 +41,8 @@ class IAreaLoaderFactory {
   virtual std::unique_ptr<IAreaLoader> Create(const std::string& sceneGuid) = 0;
 };
 
+std::unique_ptr<IAreaLoaderEvents> CreateAreaLoaderEvents();
+
 }  // namespace Areas
 
 namespace Scenes {
@@ -52,6 +54,8 @@ class ISceneLoaderFactory {
   virtual ~ISceneLoaderFactory() = default;
   virtual std::unique_ptr<ISceneLoader> Create(const std::string& sceneGuid) = 0;
 };
+
+std::unique_ptr<ISceneLoaderEvents> CreateSceneLoaderEvents();
 
 // A component that loads scenes by itself.
 class ISceneLoaderFactoryVisual {

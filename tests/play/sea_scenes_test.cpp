@@ -1,0 +1,34 @@
+#include <cstdlib>
+
+#include "board/view/stage/VisualMarinescapePieces.h"
+#include "engine/render/Camera.h"
+#include "engine/resources/Resources.h"
+#include "support/LevelPlay.h"
+#include "support/LevelScreen.h"
+
+using namespace DunmereGameBoard;
+
+// Each sea once. SEAS names a folder for pictures of them, at the size WIDE x HIGH.
+TEST(SeaScenes, EveryLevelStandsBeforeItsOwn) {
+  const std::pair<int, const char*> cases[] = {{1, "arrival"}, {9, "harbour"}, {12, "gardens"}, {15, "deep"}};
+  for (auto [number, sea] : cases) {
+    SCOPED_TRACE(sea);
+    engine::App::Options options;
+    options.scene = "PlayTest", options.level = play::place(number), options.seed = 3;
+    if (const char* wide = std::getenv("WIDE"))
+      options.width = std::atoi(wide), options.height = std::atoi(std::getenv("HIGH"));
+    Game game(options);
+    ASSERT_TRUE(levelscreen::enter(game));
+    auto* scenes = levelscreen::visuals()->object()->get<VisualMarinescapeSystem>();
+    ASSERT_TRUE(scenes && scenes->Marinescape());
+    EXPECT_EQ(scenes->Marinescape()->EngineScene().name(), sea);
+    auto* camera = scenes->Marinescape()
+                       ->ComponentRetriever()
+                       ->GetComponent<Dunmere::Marinescapes::IMarinescapeCamera>();
+    ASSERT_TRUE(camera);
+    EXPECT_EQ(engine::Camera::main(), camera->EnvironmentCamera()) << "all views are drawn over it";
+    for (const Game::Line& line : game.log)
+      if (line.type == engine::LogType::Error) ADD_FAILURE() << line.text;
+    if (const char* folder = std::getenv("SEAS")) game.picture(std::string(folder) + "/" + sea + ".png");
+  }
+}
