@@ -152,7 +152,8 @@ class IBoosterRefillRewardViewController {
   virtual ~IBoosterRefillRewardViewController() = default;
   virtual BoosterRefillRewardView* View() const = 0;  // may be none
   virtual Step SetupView(std::shared_ptr<IBoosterDefinition> boosterDefinition) = 0;
-  virtual Step CloseView() = 0;
+  virtual Step RemoveIcon() = 0;
+  virtual Step CloseView() = 0;  // and the icon before it, if it is still there
 };
 class BoosterRefillRewardViewController final : public IBoosterRefillRewardViewController {
  public:
@@ -165,10 +166,16 @@ class BoosterRefillRewardViewController final : public IBoosterRefillRewardViewC
     viewPresentation_.ShowView(view_.get());
     co_return;
   }
-  Step CloseView() override {
+  Step RemoveIcon() override {
     const engine::Ref<BoosterRefillRewardView> view = view_;
+    if (!view || !view->icon->object()->active()) co_return;
     co_yield viewPresentation_.WaitForAnimatingViews();  // it is seen before it goes
     if (view) co_yield view->RemoveIcon();
+    if (view) view->icon->object()->setActive(false);
+  }
+  Step CloseView() override {
+    const engine::Ref<BoosterRefillRewardView> view = view_;
+    co_yield RemoveIcon();
     if (view) viewPresentation_.CloseAndDestroyView(view.get(), true);
   }
 
@@ -260,8 +267,9 @@ Step BoosterRefiller::Buy(std::shared_ptr<IBoosterDefinition> booster,
   co_yield view_->Close();
   std::vector<Step> steps;
   steps.push_back(shown->Run());
-  steps.push_back(services_.rewardView.CloseView());
+  steps.push_back(services_.rewardView.RemoveIcon());
   co_yield FiberHelper::RunParallel(std::move(steps));
+  co_yield services_.rewardView.CloseView();  // now that what flew out of it has arrived
 }
 
 class BoosterRefillerFactory final : public IBoosterRefillerFactory {
