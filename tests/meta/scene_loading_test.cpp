@@ -158,4 +158,29 @@ TEST(MapLoader, LoadsFourAreasAtATimeAndHoldsOneMap) {
   EXPECT_EQ(fault(loader.Load(map)), "");
 }
 
+// The game's own: every area comes and goes without a complaint.
+TEST(Town, ConsistsOfThreeAreas) {
+  engine::App::Options options;
+  options.scene = "Widgets";
+  Game game(options);
+  DIContainer container;
+  auto& loader = *container.Resolve<Map::IMapLoader>();
+  EnumeratorResult<Map::IMapDatabase*> database;
+  Fiber fiber;
+  auto run = [&](Step step) {
+    fiber.Start(std::move(step));
+    EXPECT_TRUE(game.runUntil([&] { return !fiber.Step(); }));
+  };
+  run(container.Resolve<Map::IMapDatabaseFactory>()->Load(database));
+  ASSERT_TRUE(database.value());
+  ASSERT_EQ(database.value()->Maps().size(), 1u);
+  run(loader.Load(database.value()->Maps()[0]));
+  for (const char* area : {"HarbourMap", "GardensMap", "DeepMap"}) EXPECT_TRUE(game.object(area)) << area;
+  run(loader.Unload());
+  game.step();
+  EXPECT_FALSE(game.object("DeepMap"));
+  for (const Game::Line& line : game.log)
+    if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
+}
+
 }  // namespace
