@@ -104,6 +104,23 @@ TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
       << "as if it had been spent when the attempt began";
 }
 
+TEST_F(Economy, WhoHasLostTheLastLifeBuysARefillAndPlaysOn) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  own(900, 1), tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(levelscreen::enter(*game));
+  auto& moves = levelscreen::board()->MovesTracker;
+  moves.AddMoves(-moves.CurrentMoves());
+  ASSERT_TRUE(game->runUntil([&] { return shows("ContinueViewCollectGoal"); }));
+  game->step(60), tap("ContinueViewCollectGoal/Board/Close");
+  ASSERT_TRUE(game->runUntil([&] { return shows("OutOfLivesView"); }));
+  EXPECT_EQ(amount("Life"), 0);
+  game->step(60), tap(buyLives);
+  EXPECT_EQ(amount("Coin"), 0);
+  EXPECT_TRUE(levelscreen::enter(*game));
+  EXPECT_EQ(amount("Life"), 5);
+}
+
 // Closed at any moment, a player has the coins or the goods. A second press buys nothing more.
 TEST_F(Economy, APurchaseIsWholeInEveryFrame) {
   startAt(1);
