@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "board/factory/GameBoardFactory.h"
+#include "board/levels/LevelRecording.h"
 #include "board/powers/PowerPieces.h"
 #include "board/powers/boosters/BoosterSystem.h"
 #include "engine/scene/Scene.h"
@@ -212,6 +214,46 @@ TEST_F(Boosters, AreIntroducedAtHome) {
   game->step(60);
   EXPECT_EQ(owned("BoosterClearSingle"), 3);
   EXPECT_FALSE(game->object("BoosterUnlockView"));
+}
+
+// The board counts its own steps, however long the frames are in which boosters are let go.
+TEST(BoosterReplays, EndOnTheSameBoardAfterUnevenFrames) {
+  using namespace DunmereGameBoard;
+  auto draw = [](const GameBoard& drawn) {
+    std::string text;
+    drawn.Cells.Iterate(OnlyEnabledCells, [&](const BoardEngine::Cell* cell) {
+      const auto* piece = cell->GetPiece();
+      text += piece ? piece->Definition().id + std::to_string(int(ColorableState::TryGetColour(piece))) : ".";
+      text += cell->coord.x == drawn.Cells.Columns() - 1 ? '\n' : ' ';
+    });
+    return text;
+  };
+  engine::App::Options options;
+  options.scene = "PlayTest", options.level = 12, options.seed = 3;
+  Game game(options);
+  ASSERT_TRUE(levelscreen::enter(game));
+  int frames = 0;
+  for (const IBoosterLogic* booster : BoosterLogicRegistry::All()) {
+    const Coord at = booster->RequiresPosition() ? Coord{3, 4} : Coord{INT32_MAX, INT32_MIN};
+    board()->GetSystem<BoosterSystem>()->TriggerBooster(booster->Id(), at);
+    for (int i = 0; i < 140; ++i) engine::App::current().frame(0.004 + 0.003 * (++frames * 7 % 11));
+  }
+  const auto recording = LevelRecordingParser::TryParseRecording(LevelRecorder::GetLastRecording(true));
+  ASSERT_TRUE(recording);
+  EXPECT_EQ(recording->Steps.size(), 10u);
+
+  MovesTracker moves(99);
+  auto again = CollectGoalGameBoardFactory().CreateGameBoard(recording->Seed, *recording->LevelData, moves);
+  again->LoadBoard(recording->LevelData);
+  again->Start();
+  LevelRecordingPlayer player(*again, recording, nullptr);
+  Fiber fiber;
+  fiber.Start(player.Run());
+  while (again->FrameCount() < board()->FrameCount()) {
+    fiber.Step();
+    again->Tick();
+  }
+  EXPECT_EQ(draw(*again), draw(*board()));
 }
 
 }  // namespace
