@@ -29,6 +29,7 @@ TEST(SeaScenes, EveryLevelStandsBeforeItsOwn) {
     EXPECT_EQ(engine::Camera::main(), camera->EnvironmentCamera()) << "all views are drawn over it";
     for (const Game::Line& line : game.log)
       if (line.type == engine::LogType::Error) ADD_FAILURE() << line.text;
+    game.step(30);  // the screen fades in
     if (const char* folder = std::getenv("SEAS")) game.picture(std::string(folder) + "/" + sea + ".png");
   }
 }
