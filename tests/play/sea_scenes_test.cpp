@@ -5,6 +5,7 @@
 #include "engine/resources/Resources.h"
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
+#include "support/ShownBoard.h"
 
 using namespace DunmereGameBoard;
 
@@ -32,4 +33,26 @@ TEST(SeaScenes, EveryLevelStandsBeforeItsOwn) {
     game.step(30);  // the screen fades in
     if (const char* folder = std::getenv("SEAS")) game.picture(std::string(folder) + "/" + sea + ".png");
   }
+}
+
+using MarinescapePiecesTest = ShownBoard;
+
+TEST_F(MarinescapePiecesTest, StandBesideTheBoardWhichLeavesThemRoom) {
+  auto* positioner = Object::create("Positioner", visuals->place())->add<MarinescapePiecePositioner2d>();
+  positioner->pivot = Object::create("Pivot", visuals->place())->place();
+  auto& system = *visuals->object()->get<VisualMarinescapePiecesSystem>();
+  const std::string record =
+      R"("marinescapePieces":{"_type_":"marinescapePieces","p":[{"_type_":"PD","x":2,"y":-1,"id":"b"}]})";
+  for (int stage = 0; stage < 2; ++stage) {  // those of the first stage go when the second comes
+    Show("rgb\nbrg\ngbr", "", "", record);
+    ASSERT_EQ(system.Pieces().size(), 1u);
+    game.step();
+    EXPECT_EQ(positioner->pivot->childCount(), 1);
+    EXPECT_EQ(system.Pieces()[0].VisualPiece->place()->position().xy(), engine::Vec2(2, -1));
+    EXPECT_EQ(text->board->Pieces.IteratePieces(BoardEngine::AllCells).size(), 9u) << "no rule knows it";
+    EXPECT_EQ(visuals->GetBoardRect().height, 3 + system.extraSpaceOnTop);
+    EXPECT_EQ(visuals->GetBoardRect().y, visuals->GetBoardRectWithModifiers().y);
+  }
+  Show("rgb\nbrg\ngbr");
+  EXPECT_EQ(visuals->GetBoardRect().height, 3);
 }
