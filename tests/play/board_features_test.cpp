@@ -187,4 +187,6 @@ TEST_F(BoardFeaturesTest, NamedPartsAreSwitchedFromTheConsole) {
   engine::destroyNow(parts[1]);
   console.Execute("Toggle part");
   EXPECT_EQ(game.log.back().text, "No toggler with name part found");
+  console.Execute("Toggle Board");
+  EXPECT_FALSE(visuals->BoardRoot()->object()->active());
 }

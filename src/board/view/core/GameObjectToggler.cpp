@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/App.h"
 #include "engine/core/Environment.h"
 #include "foundation/console/Console.h"
 
@@ -37,6 +38,11 @@ IGameObjectToggler* GameObjectTogglerRegistry::TryGetToggler(std::string_view id
 }
 
 namespace {
+
+void forgetTogglers() {
+  GameObjectTogglerRegistry::ResetInstance();
+}
+LOAD_HOOK(Reset, 0, forgetTogglers)
 
 std::vector<std::string> IterateTogglerIds() {
   std::vector<std::string> ids;
