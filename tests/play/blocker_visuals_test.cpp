@@ -32,6 +32,15 @@ TEST_F(BlockerVisualsTest, LeavesGrowBetweenHoneysAndGoWithEither) {
   EXPECT_EQ(leaves.size(), 2u);
 }
 
+TEST_F(BlockerVisualsTest, WhatWaitsInAClosedRoomIsWholeWhenItOpens) {
+  visuals->object()->get<VisualHoneySystem>()->leaves.randomRangeOfLeavesPerSide = {2, 2};
+  Show(
+      "RGR\nGoG\n", R"({"x":0,"y":0,"id":"k"},{"x":1,"y":0,"id":"k"})", R"({"id":"n","pg":99,"c":1})",
+      R"(,"LevelRegions":{"_type_":"LevelRegions","rs":[{"l":0,"r":2,"b":1,"t":1},{"l":0,"r":2,"b":0,"t":0}]})");
+  EXPECT_EQ(Visual<VisualHoney>({0, 0}, 4).ParentedLeaves.size(), 2u);
+  EXPECT_TRUE(VisualEndlessCollectorSystem::GetPieceDefinition(*text->board));
+}
+
 TEST_F(BlockerVisualsTest, HoneysRustleAroundAHitAndDownAColumnOfFallingPieces) {
   Show("RGR\nGRG\nRGR\n.RG\n",
        R"({"x":0,"y":1,"id":"k"},{"x":0,"y":2,"id":"k"},{"x":0,"y":3,"id":"k"},{"x":2,"y":0,"id":"k"})");

@@ -79,7 +79,7 @@ void VisualEndlessCollectorSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) 
 }
 
 const PieceDefinition* VisualEndlessCollectorSystem::GetPieceDefinition(const GameBoard& gameBoard) {
-  for (const Piece* piece : gameBoard.Pieces.IteratePieces(OnlyEnabledCells))
+  for (const Piece* piece : gameBoard.Pieces.IteratePieces(AllCells))
     if (piece->Definition().HasComponent<EndlessCollector>()) return &piece->Definition();
   return nullptr;
 }

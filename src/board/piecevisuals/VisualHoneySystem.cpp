@@ -40,7 +40,8 @@ VisualHoneyLeafCreator::VisualHoneyLeafCreator(VisualBoard& visualBoard, const S
 void VisualHoneyLeafCreator::TryAddingLeavesOnEdges(VisualHoney& honey) {
   Cell* cell = honey.Piece().GetCell();
   if (!cell) return;
-  visualBoard_.Board()->Cells.GetNeighbors(cell->coord, OnlyEnabledCells, [&](Cell* other) {
+  // Also in rooms that open later: honeys that stand from the start are never looked at again.
+  visualBoard_.Board()->Cells.GetNeighbors(cell->coord, AllCells, [&](Cell* other) {
     if (!IsCellAboveOrToTheRight(*cell, *other)) return;
     if (VisualHoney* neighbour = TryGetVisualHoneyFromCell(*other)) AddLeavesOnEdge(honey, *neighbour);
   });
