@@ -289,4 +289,24 @@ TEST(MainLevels, BeginWithTheBoot) {
   ASSERT_TRUE(game.runUntil(levelscreen::idle, 1200));
 }
 
+TEST(MainLevels, AreFollowedByTheEndOfTheCharts) {
+  Folder folder;
+  engine::App::Options options;
+  options.scene = "Boot", options.storage = folder.path();
+  {
+    Game game(options);
+    ASSERT_TRUE(game.runUntil([] { return BootStrapping::Boot::Container() != nullptr; }));
+    DIContainer& container = *BootStrapping::Boot::Container();
+    const int levels =
+        container.Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable();
+    container.Resolve<IMainProgressionModelWriter>()->SetProgress(levels);
+    engine::storage::saveToDisk();
+  }
+  Game game(options);
+  ASSERT_TRUE(game.runUntil([&] { return game.object("OutOfContentView") != nullptr; }, 1200));
+  game.step(120);
+  EXPECT_TRUE(game.object("OutOfContentView"));
+  EXPECT_FALSE(game.object("MainView")) << "there is nothing to play";
+}
+
 }  // namespace
