@@ -3,6 +3,7 @@
 #include "board/levels/LevelDatabase.h"
 #include "board/rules/Goals.h"
 #include "diagnostics/analytics/EventDefinitions.h"
+#include "engine/canvas/Text.h"
 #include "engine/scene/Scene.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/boot/GameStart.h"
@@ -107,6 +108,9 @@ TEST_F(PopUps, LeadThroughALossAContinueAndAWin) {
   // Turned down: the level is lost and can be tried again.
   get<IInventoryService>().Set("Coin", 899, "");
   spendAllMoves();
+  ASSERT_TRUE(game.runUntil([this] { return game.object("ContinueViewCollectGoal") != nullptr; }, 1200));
+  EXPECT_EQ(game.object("ContinueViewCollectGoal/Board/Continue/Price/Cost")->get<engine::Text>()->text(),
+            "900");
   tap("ContinueViewCollectGoal/Board/Continue");
   tap("ShopView/Panel/Close");
   EXPECT_EQ(coins(), 899) << "one coin is missing";

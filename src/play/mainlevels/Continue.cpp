@@ -27,15 +27,18 @@ constexpr std::int32_t movesOfOneContinue = 5;
 class CollectGoalContinueView final : public engine::Component, public IContinueView {
  public:
   void fields(engine::Fields& f) override {
-    f("CloseButton", closeButton), f("ContinueButton", continueButton), f("goalsWidget", goalsWidget);
+    f("CloseButton", closeButton), f("ContinueButton", continueButton), f("goalsWidget", goalsWidget),
+        f("costLabel", costLabel);
   }
   engine::Object* gameObject() const override { return object(); }
   ViewButton& CloseButton() override { return closeButton; }
   ViewButton& ContinueButton() override { return continueButton; }
   void UpdateUI(play::ILevelStage& levelStage) override { goalsWidget->UpdateGoals(levelStage); }
+  void ShowCost(std::int32_t cost) override { costLabel->setText(std::to_string(cost)); }
 
   ViewButton closeButton, continueButton;
   engine::Ref<MainLevels::MainLevelCollectGoalWidget> goalsWidget;
+  engine::Ref<engine::Text> costLabel;
 };
 TYPE(CollectGoalContinueView)
 
@@ -86,8 +89,8 @@ class ContinueResolverFactory final : public IContinueResolverFactory {
 class ContinueFlowFactory final : public IContinueFlowFactory {
  public:
   ContinueFlowFactory(IViewStack& viewStack, const StageTypeRegistry<IContinueViewFactory>& views,
-                      IContinueResolverFactory& resolvers)
-      : viewStack_(viewStack), views_(views), resolvers_(resolvers) {}
+                      IConfigGetter<ContinueConfig> config, IContinueResolverFactory& resolvers)
+      : viewStack_(viewStack), views_(views), config_(config), resolvers_(resolvers) {}
   std::shared_ptr<IFiberRunnable> Create(std::shared_ptr<BoardEngine::LevelData> levelData,
                                          play::ILevelAttempt* levelAttempt,
                                          EnumeratorResult<ContinueFlowResult> result) override {
@@ -110,6 +113,7 @@ class ContinueFlowFactory final : public IContinueFlowFactory {
   };
   IViewStack& viewStack_;
   const StageTypeRegistry<IContinueViewFactory>& views_;
+  IConfigGetter<ContinueConfig> config_;
   IContinueResolverFactory& resolvers_;
 };
 
@@ -121,6 +125,7 @@ Step ContinueFlowFactory::Flow::Run() {
   IContinueView* view = views->Create(*levelData_);
   engine::Ref<engine::Object> object(view->gameObject());
   view->UpdateUI(*attempt_.CurrentStage());
+  view->ShowCost(owner_.config_.Get()->Cost);
   EnumeratorResult<bool> closed, continueClicked;
   view->CloseButton().Clicked().add([closed] { closed.set(true); });
   view->ContinueButton().Clicked().add(
@@ -157,7 +162,8 @@ struct ContinueSystem {
     system.continueResolverFactory = std::make_unique<ContinueResolverFactory>(
         configuration->GetConfiguration<ContinueConfig>(), *amounts, *distributor, *shop);
     system.continueFlowFactory = std::make_unique<ContinueFlowFactory>(
-        *viewStack, *system.continueViewFactoryRegistry, *system.continueResolverFactory);
+        *viewStack, *system.continueViewFactoryRegistry, configuration->GetConfiguration<ContinueConfig>(),
+        *system.continueResolverFactory);
     return system;
   }
 };

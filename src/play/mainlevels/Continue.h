@@ -30,6 +30,7 @@ class IContinueView : public virtual QuellarModules::ViewFramework::IView {
   virtual ViewButton& CloseButton() = 0;
   virtual ViewButton& ContinueButton() = 0;
   virtual void UpdateUI(play::ILevelStage& levelStage) = 0;
+  virtual void ShowCost(std::int32_t cost) {}  // the configuration may change it
 
  protected:
   ~IContinueView() = default;

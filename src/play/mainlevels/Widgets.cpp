@@ -10,7 +10,7 @@
 
 namespace Dunmere::MainLevels {
 
-TYPE(MainLevelNameWidget)
+TYPE(MainLevelNameWidget, needs<LifecycleBroadcaster>())
 TYPE(MainLevelRewardWidget)
 TYPE(MainLevelCollectGoalWidget)
 TYPE(LevelCompleteTextWidget)
