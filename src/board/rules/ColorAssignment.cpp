@@ -185,7 +185,8 @@ void RandomMatchColorsAssignmentSystem::Start() {
     rules.push_back(rules_.CreateRuleForColorGroup(group));
 
   std::vector<std::pair<Piece*, std::size_t>> custom, standard;
-  gameBoard_.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
+  // Also in rooms and areas that open later: without a colour all their pieces would match one another.
+  gameBoard_.Cells.Iterate(AllCells, [&](Cell* cell) {
     cell->IteratePieces([&](Piece* piece) {
       IStateWithAssignableColour* colour = ColourOf(piece);
       if (!colour || colour->GetColors() != MatchColors::None ||
@@ -206,7 +207,7 @@ void RandomMatchColorsAssignmentSystem::Start() {
 void RandomMatchColorsAssignmentSystem::BreakFormation(
     Piece* piece, const std::function<bool(const Piece*)>& canBeChanged) {
   if (!RandomColorAssigner::CanPieceTakeRandomColor(piece)) return;
-  Piece* left = gameBoard_.Pieces.GetMainPieceAt(piece->GetCell()->coord + Coord::Left, OnlyEnabledCells);
+  Piece* left = gameBoard_.Pieces.GetMainPieceAt(piece->GetCell()->coord + Coord::Left, AllCells);
   if (!left || !canBeChanged(left) || !ColourOf(left) || !ColourOf(piece)) return;
   ColourOf(piece)->SetColors(ColourOf(left)->GetColors());
   assigner_.TryAssignRandomColor(left);

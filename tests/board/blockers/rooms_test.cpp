@@ -43,6 +43,19 @@ TEST(LevelRegions, TheNextRoomOpensWhenNothingServesAGoalAnyMore) {
   EXPECT_EQ(b.Faults(), "");
 }
 
+TEST(LevelRegions, PiecesOfClosedRoomsAndAreasHaveTheirColours) {
+  const std::string area =
+      R"(,"UnlockableAreas":{"_type_":"UnlockableAreas","rs":[{"l":0,"r":3,"b":0,"t":0,"g":{"id":"n","pg":9}}]})";
+  for (const std::string& closed :
+       {regions(R"({"l":0,"r":3,"b":1,"t":1},{"l":0,"r":3,"b":0,"t":0})"), area}) {
+    TextBoard b("RGBY\n....\n",
+                {.records = closed,
+                 .pieces = R"({"x":0,"y":0,"id":"n"},{"x":1,"y":0,"id":"n"},{"x":2,"y":0,"id":"n"})"});
+    ASSERT_EQ(enabled(*b.board), "oooo\n....\n");
+    EXPECT_EQ(b.Draw().find('n'), std::string::npos) << b.Draw();
+  }
+}
+
 TEST(LevelRegions, RoomsOutsideTheGridAreSkipped) {
   LogCatcher log;
   TextBoard b("GRB\nRBG\n",
