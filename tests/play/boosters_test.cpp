@@ -53,7 +53,10 @@ class Boosters : public testing::Test {
     game->tap(path);
     game->step(2);
   }
-  void openLevel() { tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel"); }
+  void openLevel() {
+    levelscreen::forgoDynamicLessons();
+    tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  }
   void play() {
     tap("PreAttemptViewCollectGoal/Board/Play");
     ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }, 1200));

@@ -149,7 +149,7 @@ class PausedLevel : public LevelOnScreen, public PlayLevel::IPauseFlowRetriever 
 };
 
 TEST_F(PausedLevel, GoesOnAfterwardsAndEndsWithItsCompletion) {
-  ASSERT_TRUE(game.runUntil([&] { return asked > 10; }));
+  ASSERT_TRUE(game.runUntil([&] { return levelscreen::idle() && asked > 10; }));
   EXPECT_TRUE(paused);
   EXPECT_FALSE(board()->GameboardPausing.IsPaused());
   board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
@@ -163,6 +163,7 @@ TEST_F(PausedLevel, GoesOnAfterwardsAndEndsWithItsCompletion) {
 
 TEST_F(PausedLevel, CanBeLeft) {
   choice = PlayLevel::PauseFlowResult::ExitLevel;
+  ASSERT_TRUE(game.runUntil([&] { return levelscreen::idle() || fibers.IsDone(); }));
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
   EXPECT_EQ(result.value(), play::LevelAttemptState::Quitted);
   EXPECT_FALSE(completed);
@@ -171,7 +172,7 @@ TEST_F(PausedLevel, CanBeLeft) {
 
 // A continue that was bought: the same stage goes on with the moves it was given.
 TEST_F(PausedLevel, GoesOnAfterItRanOutOfMoves) {
-  ASSERT_TRUE(game.runUntil([&] { return asked > 10; }));
+  ASSERT_TRUE(game.runUntil([&] { return levelscreen::idle() && asked > 10; }));
   GameBoard* stage = board();
   stage->MovesTracker.AddMoves(-stage->MovesTracker.CurrentMoves());
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
@@ -236,6 +237,7 @@ TEST_F(LevelOnScreen, EveryLevelIsShownWithoutAComplaintLong) {
   for (int place = 1; place <= 60; ++place) {
     SCOPED_TRACE(place);
     Game game(options(place));
+    levelscreen::forgoDynamicLessons();
     ASSERT_TRUE(levelscreen::enter(game));
     for (int moves = 0; moves < 8 && result().empty(); ++moves) {
       if (auto valid = play::validMoves(*board()); !valid.empty())

@@ -40,6 +40,7 @@ class VisualBoardTest : public testing::Test {
     }));
   }
   void SetUp() override {
+    levelscreen::forgoDynamicLessons();
     ASSERT_TRUE(levelscreen::enter(game));
     visuals = find();
   }

@@ -1,6 +1,8 @@
 #include "support/LevelScreen.h"
 
+#include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
+#include "play/tutorials/DynamicTutorials.h"
 
 namespace levelscreen {
 
@@ -16,9 +18,22 @@ GameBoard* board() {
   return visuals() ? visuals()->Board() : nullptr;
 }
 
+static bool skippedLesson() {
+  auto* lessons = board()->GetSystem<SwapTutorialSystem>();
+  if (!lessons || !lessons->HasActiveTutorial()) return false;
+  lessons->End();
+  return true;
+}
+
 bool idle() {
+  if (!board() || skippedLesson() || engine::Scene::current().find("TutorialView")) return false;
   return board() && board()->Stability()->IsBoardStable() && board()->Input.IsBoardInteractable() &&
          !visuals()->IsBusyHandingInput();
+}
+
+void forgoDynamicLessons() {
+  DynamicTutorialsPersistence seen;
+  for (const char* lesson : {"combo", "rocket-v", "rocket-h", "bomb", "propeller"}) seen.MarkAsSeen(lesson);
 }
 
 static bool tapIn(Game& game, std::string_view view, const std::string& button) {

@@ -9,7 +9,10 @@ namespace levelscreen {
 
 DunmereGameBoard::VisualBoard* visuals();  // null between levels
 DunmereGameBoard::GameBoard* board();
-bool idle();  // it waits for a move
+bool idle();  // it waits for any move; a lesson that asks for a certain one is cut off
+
+// Of a player who knows all that the board could teach him. Before the level begins.
+void forgoDynamicLessons();
 
 // Until a level waits for its first move. The play button of the pop-up before it is pressed, and what a
 // chest asks for on the way.

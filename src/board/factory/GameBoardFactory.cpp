@@ -31,6 +31,7 @@
 #include "board/rules/ShuffleSystem.h"
 #include "board/rules/SpawnerSystem.h"
 #include "board/rules/StabilityMonitoringSystem.h"
+#include "board/tutorials/Tutorials.h"
 #include "engine/resources/Resources.h"
 #include "foundation/composition/Producer.h"
 
@@ -88,6 +89,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   ADD(ActivePowerPiecesSystem);
   ADD(RabbitBushSystem, board);
   ADD(FlounderSystem, gravity, attack, pieces);
+  ADD(SwapTutorialSystem, board);
   ADD(DropCollectorSystem, board.Cells, pieces, board.Input);
   ADD(CageSystem, pieces, matching, attack);
   ADD(CherryCollectorSystem, pieces, attack);

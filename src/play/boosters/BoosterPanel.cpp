@@ -16,6 +16,10 @@ TYPE(InGameBoosterPanel)
 void BoosterButton::started() {
   button->clicked.add(engine::Ref<engine::Component>(this), [this] { InvokeClick(); });
 }
+void BoosterButton::SetData(std::shared_ptr<IBoosterDefinition> definition) {
+  booster_ = std::move(definition);
+  if (tutorialHighlightElement && booster_) tutorialHighlightElement->SetElementID(BoosterId());
+}
 void BoosterButton::InvokeClick() {
   if (booster_ && !deactivePivot->active() && !lockedPivot->active()) OnClick(BoosterId());
 }

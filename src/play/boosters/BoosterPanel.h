@@ -5,6 +5,7 @@
 #include "meta/economy/rewards/RewardTransactionTarget.h"
 #include "play/boosters/BoosterOverlay.h"
 #include "play/stages/VisualLevelAttempt.h"
+#include "play/tutorials/Highlights.h"
 #include "ui/animations/ElementAnimation.h"
 
 // The strip of boosters below the board.
@@ -19,9 +20,10 @@ class BoosterButton final : public engine::Component, public IRewardTransactionT
         f("amountPivot", amountPivot);
     f("amountLabel", amountLabel), f("selectedNameLabel", selectedNameLabel),
         f("selectedDescriptionLabel", selectedDescriptionLabel), f("button", button);
+    f("tutorialHighlightElement", tutorialHighlightElement);
   }
   void started() override;
-  void SetData(std::shared_ptr<IBoosterDefinition> definition) { booster_ = std::move(definition); }
+  void SetData(std::shared_ptr<IBoosterDefinition> definition);
   void UpdateButton(DunmereGameBoard::IVisualLevelAttempt& visualLevelAttempt, bool deactive, bool isSelected,
                     bool isFree);
   void SetAmount(std::int32_t amount) override { amountLabel->setText(std::to_string(amount)); }
@@ -36,6 +38,7 @@ class BoosterButton final : public engine::Component, public IRewardTransactionT
   engine::Ref<engine::Text> amountLabel, selectedNameLabel,
       selectedDescriptionLabel;  // the last two: or none
   engine::Ref<engine::Button> button;
+  engine::Ref<DunmereGameBoard::Tutorials::TutorialHighlightElement> tutorialHighlightElement;  // or none
   engine::Ref<engine::Place> SelectedContentPivot;  // or none: the selected state is shown in the button
 
  private:

@@ -133,6 +133,14 @@ Step PlayLevelFlow::Run() {
     result_.set(LevelAttemptState::Running);
     co_yield OnBoard<VisualBoardRevealSystem>()->RevelPieces(1, false);
 
+    if (!continues) {
+      auto lesson = services_.tutorialVisualsFactory->Create(*visualAttempt_);
+      co_yield stage.PlayTutorial(*lesson);
+      lesson->Clear();
+    }
+    stage.StartDynamicTutorialsSystem(*services_.tutorialVisualsFactory, *visualAttempt_,
+                                      services_.mainProgression->Progress());
+
     // The choice is for the attempt, not for each of its stages and continues.
     if (!std::exchange(boostersApplied_, true)) {
       stage.GameBoard().Input.RegisterInputBlockingSystem(&boostersFirst_);
@@ -229,12 +237,14 @@ PlayLevelSystem PlayLevelSystem::Build(
     IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
     IPauseFlowRetriever* pauseFlowRetriever,
     PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory,
-    PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier) {
+    PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier,
+    Tutorials::ITutorialVisualsFactory* tutorialVisualsFactory, IMainProgressionModel* mainProgression) {
   PlayLevelSystem system;
   system.assetModel = std::make_unique<AssetModel>();
-  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(PlayLevelServices{
-      levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack, pauseFlowRetriever,
-      ingameBoosterControllerFactory, preGameBoostersApplier, system.assetModel.get()});
+  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(
+      PlayLevelServices{levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack,
+                        pauseFlowRetriever, ingameBoosterControllerFactory, preGameBoostersApplier,
+                        tutorialVisualsFactory, mainProgression, system.assetModel.get()});
   return system;
 }
 

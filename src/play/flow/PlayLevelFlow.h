@@ -3,7 +3,9 @@
 #include "foundation/composition/Producer.h"
 #include "play/boosters/Boosters.h"
 #include "play/flow/PauseLevel.h"
+#include "play/mainlevels/MainProgression.h"
 #include "play/stages/VisualLevelAttempt.h"
+#include "play/tutorials/TutorialVisuals.h"
 #include "ui/views/ViewStack.h"
 
 // One attempt at a level on screen, from the view that comes in to the result.
@@ -61,6 +63,8 @@ struct PlayLevelServices {
   IPauseFlowRetriever* pauseFlowRetriever;
   PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory;
   PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier;
+  Tutorials::ITutorialVisualsFactory* tutorialVisualsFactory;
+  const IMainProgressionModel* mainProgression;
   IAssetModel* assetModel;
 };
 
@@ -71,7 +75,9 @@ struct PlayLevelSystem {
                                IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
                                IPauseFlowRetriever* pauseFlowRetriever,
                                PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory,
-                               PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier);
+                               PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier,
+                               Tutorials::ITutorialVisualsFactory* tutorialVisualsFactory,
+                               IMainProgressionModel* mainProgression);
 };
 
 }  // namespace DunmereGameBoard::PlayLevel

@@ -1,6 +1,6 @@
 #include "play/mainlevels/MainLevelsAnalytics.h"
 
-#include "board/levels/TutorialDefinition.h"
+#include "board/tutorials/TutorialSteps.h"
 #include "diagnostics/analytics/EventDefinitions.h"
 #include "foundation/composition/Producer.h"
 #include "play/stages/AttemptMetrics.h"

@@ -3,6 +3,7 @@
 #include "engine/core/Environment.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberHelper.h"
+#include "play/tutorials/Highlights.h"
 
 namespace DunmereGameBoard {
 
@@ -28,6 +29,9 @@ void VisualGoalSlot::Initialize(IGoalData* goalData, VisualGoalPiece* visuals) {
   visuals->place()->setParent(&*visualsPivot);
   visuals->object()->setLayer(object()->layer(), true);
   if (RectPlace* rect = visuals->object()->rect()) FillParent(rect);
+  if (tutorialHighlight)
+    if (auto* element = tutorialHighlight->get<Tutorials::ITutorialHighlightElement>())
+      element->SetElementID("Goal" + pieceId_);
   changed_ = goalData->GoalStateChanged.add(Ref<Component>(this), [this] { UpdateGoalAmount(0); });
   UpdateGoalAmount(0);
 }

@@ -11,6 +11,7 @@
 #include "board/view/goals/GameboardGoals.h"
 #include "engine/core/Environment.h"
 #include "play/stages/AttemptMetrics.h"
+#include "play/tutorials/DynamicTutorials.h"
 
 namespace play {
 
@@ -73,7 +74,7 @@ class LevelAttempt final : public ILevelAttempt {
   LevelAttemptMetrics metrics_;
 };
 
-class LevelStage final : public ILevelStage {
+class LevelStage final : public ILevelStage, public IInputBlockingSystem {
  public:
   LevelStage(std::unique_ptr<DunmereGameBoard::GameBoard> board, std::shared_ptr<const LevelData> data,
              LevelStageInformation information, std::unique_ptr<ILevelStageAttemptRunner> runner,
@@ -86,6 +87,7 @@ class LevelStage final : public ILevelStage {
         powers_(*board_) {
     if (auto* blocking = dynamic_cast<IInputBlockingSystem*>(runner_.get()))
       board_->Input.RegisterInputBlockingSystem(blocking);
+    board_->Input.RegisterInputBlockingSystem(this);
     // The goals tracker has subscribed before: goals are counted when this tells of a piece.
     board_->Pieces.PieceCollectedForGoal.add([this](Piece* piece) {
       if (PieceCollected.empty()) return;
@@ -97,6 +99,7 @@ class LevelStage final : public ILevelStage {
     engine::logInfo(fmt::format("Level stage constructed. Seed: {}", board_->Seed()));
   }
   ~LevelStage() override {
+    dynamicTutorials_.reset();
     recorder_->StopRecording();
     board_->OnDestroy();
   }
@@ -118,7 +121,26 @@ class LevelStage final : public ILevelStage {
   const std::shared_ptr<const LevelData>& Data() const override { return data_; }
   const LevelStageInformation& StageInformation() const override { return information_; }
   bool AttemptStarted() const override { return attemptStarted_; }
+  // A quick finger must not spoil the lesson that is about to begin.
+  bool IsBlockingInput() const override { return !attemptStarted_ && !isPlayingTutorial_; }
   void StartAttempt() override { attemptStarted_ = true; }
+  bool IsPlayingTutorial() const override { return isPlayingTutorial_; }
+  Step PlayTutorial(ITutorialVisuals& tutorialVisuals) override {
+    while (!board_->TutorialEnabled) co_yield nullptr;
+    auto& lessons = *board_->GetSystem<SwapTutorialSystem>();
+    lessons.SetTutorial(data_->GetData<TutorialDefinition>(), tutorialVisuals);
+    isPlayingTutorial_ = true;
+    co_yield Fiber::OnExit{[this, &lessons] { lessons.End(), isPlayingTutorial_ = false; }};
+    while (lessons.HasActiveTutorial()) co_yield nullptr;
+  }
+  void StartDynamicTutorialsSystem(Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory,
+                                   IVisualLevelAttempt& visualLevelAttempt, std::int32_t progress) override {
+    dynamicTutorials_.reset();
+    if (!DynamicTutorialSystem::ShouldBeEnabledForLevelNumber(progress)) return;
+    dynamicTutorials_ =
+        std::make_unique<DynamicTutorialSystem>(*board_, tutorialVisualsFactory, visualLevelAttempt);
+    dynamicTutorials_->Start();
+  }
 
  private:
   std::unique_ptr<DunmereGameBoard::GameBoard> board_;
@@ -129,7 +151,8 @@ class LevelStage final : public ILevelStage {
   DunmereGameBoard::PowerPieceUtility powers_;
   DunmereGameBoard::GameboardGoals goals_{*board_->GetSystem<IGoalsTracker>()};
   QuellarModules::Random::IRandom* random_ = nullptr;
-  bool attemptStarted_ = false;
+  std::unique_ptr<DynamicTutorialSystem> dynamicTutorials_;
+  bool attemptStarted_ = false, isPlayingTutorial_ = false;
 };
 
 }  // namespace

@@ -6,7 +6,12 @@
 
 namespace DunmereGameBoard {
 class IHintSystem;
+class ITutorialVisuals;
+class IVisualLevelAttempt;
 class PowerPieceUtility;
+namespace Tutorials {
+class ITutorialVisualsFactory;
+}
 }  // namespace DunmereGameBoard
 namespace PlayFlow {
 class IBoosterModel;
@@ -100,7 +105,7 @@ class ILevelStage {
   virtual ~ILevelStage() = default;
   virtual bool IsBoardStable() const = 0;
   virtual bool IsBoardUnboxed() const = 0;
-  virtual bool IsPlayingTutorial() const { return false; }
+  virtual bool IsPlayingTutorial() const = 0;
   virtual QuellarModules::Random::IRandom& Random() = 0;
   virtual DunmereGameBoard::GameBoard& GameBoard() const = 0;
   virtual DunmereGameBoard::PowerPieceUtility& PowerPieceUtility() const = 0;
@@ -110,6 +115,12 @@ class ILevelStage {
   virtual const LevelStageInformation& StageInformation() const = 0;
   virtual bool AttemptStarted() const = 0;
   virtual void StartAttempt() = 0;
+  // The lesson of the stage's document, to its end.
+  virtual Step PlayTutorial(ITutorialVisuals& tutorialVisuals) = 0;
+  // Lessons about what the board offers, where they are wanted; in place of those that run.
+  virtual void StartDynamicTutorialsSystem(Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory,
+                                           IVisualLevelAttempt& visualLevelAttempt,
+                                           std::int32_t progress) = 0;
   engine::Event<const CollectedPieceInfo&> PieceCollected;
 };
 

@@ -1,8 +1,0 @@
-#include "board/levels/TutorialDefinition.h"
-
-namespace DunmereGameBoard {
-
-TYPE(TutorialStepData, JsonId{"TutorialStepData"})
-TYPE(TutorialDefinition, JsonId{"TutorialDefinition"})
-
-}  // namespace DunmereGameBoard

@@ -1,0 +1,123 @@
+#include "play/tutorials/DynamicTutorials.h"
+
+#include <algorithm>
+
+#include "board/powers/boosters/BoosterSystem.h"
+#include "board/rules/Goals.h"
+#include "foundation/assets/AssetModel.h"
+#include "foundation/console/Console.h"
+#include "foundation/prefs/LocalStorage.h"
+
+namespace DunmereGameBoard {
+
+TYPE(DynamicTutorialSettings)
+TYPE(DynamicTutorialScenarios)
+
+static const DynamicTutorialSettings& settings() {
+  return *AssetModels::Get<DynamicTutorialSettings>("DynamicTutorials/DynamicTutorialSettings");
+}
+
+static LocalStorageJSONObject<std::vector<std::string>> storedSeenIds() {
+  return LocalStorageJSONObject<std::vector<std::string>>(
+      std::make_shared<PlayerPrefsUnsignedString>("dynamicTutorials", "seen"));
+}
+DynamicTutorialsPersistence::DynamicTutorialsPersistence() : seenIds(storedSeenIds().Load()) {}
+bool DynamicTutorialsPersistence::HasBeenSeen(const std::string& id) const {
+  return std::ranges::find(seenIds, id) != seenIds.end();
+}
+void DynamicTutorialsPersistence::MarkAsSeen(const std::string& id) {
+  seenIds.push_back(id);
+  storedSeenIds().Save(seenIds);
+}
+void DynamicTutorialsPersistence::Clear() {
+  seenIds.clear();
+  storedSeenIds().Save(seenIds);
+}
+
+std::optional<ScenarioValidityInfo> TryFindingValidScenario(
+    GameBoard& board, const std::vector<DynamicTutorialScenario>& scenarios,
+    const DynamicTutorialsPersistence& persistence) {
+  for (const DynamicTutorialScenario& scenario : scenarios) {
+    if (persistence.HasBeenSeen(scenario.persistenceId)) continue;
+    for (Piece* piece : board.Pieces.IteratePieces(OnlyEnabledCells)) {
+      const Coord at = piece->GetCell()->coord;
+      if (scenario.matchMode == MatchMode::Tap) {
+        if (piece->Definition().id == scenario.pieceTypeName) return ScenarioValidityInfo{scenario, {at}};
+        continue;
+      }
+      if (!piece->GetComponent<Power>()) continue;
+      std::vector<Coord> cells{at};
+      for (Coord side : {Coord::Up, Coord::Down, Coord::Left, Coord::Right})
+        if (Piece* next = board.Pieces.GetMainPieceAt(at + side, OnlyEnabledCells);
+            next && next->GetComponent<Power>())
+          cells.push_back(at + side);
+      if (cells.size() > 1) return ScenarioValidityInfo{scenario, cells};
+    }
+  }
+  return {};
+}
+
+DynamicTutorialSystem::DynamicTutorialSystem(GameBoard& gameBoard,
+                                             Tutorials::ITutorialVisualsFactory& factory,
+                                             IVisualLevelAttempt& attempt)
+    : gameBoard(gameBoard), tutorialVisualsFactory(factory), visualLevelAttempt(attempt) {}
+
+bool DynamicTutorialSystem::ShouldBeEnabledForLevelNumber(std::int32_t progress) {
+  const auto& levels = settings().levelNumbersWithDynamicTutorialsEnabled;
+  return std::ranges::find(levels, progress + 1) != levels.end();
+}
+
+void DynamicTutorialSystem::Start() {
+  moved_ = gameBoard.MovesTracker.MovesAmountChanged.add([this](std::int32_t) { TryShow(); });
+  boosterUsed_ = visualLevelAttempt.BoosterUtility().OnBoosterUsed.add([this](const auto&...) { TryShow(); });
+  TryShow();
+}
+void DynamicTutorialSystem::TryShow() {
+  fibers_.Run(TryShowDynamicTutorial());
+}
+
+Step DynamicTutorialSystem::TryShowDynamicTutorial() {
+  co_yield nullptr;
+  while (!gameBoard.Stability()->IsBoardStable()) co_yield nullptr;
+  if (gameBoard.MovesTracker.CurrentMoves() == 0 || isTutorialBeingShown ||
+      gameBoard.GetSystem<IGoalsTracker>()->CompletedAllGoals())
+    co_return;
+  const auto& scenarios =
+      *AssetModels::Get<DynamicTutorialScenarios>("DynamicTutorials/DynamicTutorialScenarios");
+  auto info = TryFindingValidScenario(gameBoard, scenarios.Scenarios(), persistence);
+  if (!info) co_return;
+  persistence.MarkAsSeen(info->Scenario.persistenceId);
+  co_yield Show(*info);
+}
+
+Step DynamicTutorialSystem::Show(ScenarioValidityInfo info) {
+  isTutorialBeingShown = true;
+  std::shared_ptr<ITutorialVisuals> visuals = tutorialVisualsFactory.Create(visualLevelAttempt);
+  co_yield Fiber::OnExit{[this, visuals] { isTutorialBeingShown = false, visuals->Clear(); }};
+  std::shared_ptr<TutorialStepWithOverlay> step;
+  if (info.Scenario.matchMode == MatchMode::Tap)
+    step = std::make_shared<TutorialStepTapPiece>();
+  else
+    step = std::make_shared<TutorialStepSwap>();
+  step->FocusedCells = step->InputMask = info.Coords;
+  step->Text = info.Scenario.tutorialMessage;
+  step->NormalizedVerticalPosition = settings().normalizedVerticalTextPosition;
+  auto listener = std::make_shared<TutorialRunnerListener>(gameBoard);
+  TutorialRunner runner(gameBoard, *visuals, listener);
+  runner.Start({step});
+  while (runner.IsRunning()) {
+    runner.Step();
+    if (isTutorialBeingShown && !listener->IsTutorialLogicRunning()) isTutorialBeingShown = false;
+    co_yield nullptr;
+  }
+}
+
+namespace DynamicTutorialsCommands {
+
+static void ClearSeenFlags() {
+  DynamicTutorialsPersistence().Clear();
+}
+CONSOLE_COMMAND("DynamicTutorials.Clear", "Dynamic tutorials are shown once more", ClearSeenFlags)
+
+}  // namespace DynamicTutorialsCommands
+}  // namespace DunmereGameBoard

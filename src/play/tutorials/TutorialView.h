@@ -1,0 +1,139 @@
+#pragma once
+
+#include "board/tutorials/Tutorials.h"
+#include "engine/animation/SkeletalRenderer.h"
+#include "engine/canvas/Image.h"
+#include "engine/canvas/Text.h"
+#include "engine/math/Curve.h"
+#include "play/boosters/BoardHighlights.h"
+#include "play/stages/VisualLevelAttempt.h"
+#include "ui/screens/ViewButton.h"
+#include "ui/views/ViewStack.h"
+
+namespace DunmereGameBoard::Tutorials {
+
+using engine::Curve;
+using engine::Object;
+using engine::RectPlace;
+using engine::Ref;
+using QuellarModules::ViewFramework::IView;
+
+class TutorialHighlightsView final : public engine::Component, public IView {
+ public:
+  void fields(engine::Fields& f) override { f("highlightOverlay", highlightOverlay); }
+  Object* gameObject() const override { return object(); }
+  Ref<engine::Image> highlightOverlay;
+};
+
+// Moves the board's own pieces along with the hand.
+class TutorialPieceAnimator final : public engine::Component {
+ public:
+  struct ColorHighlightMultiplier {
+    MatchColors color = MatchColors::None;
+    float multiplier = 1;
+    void fields(engine::Fields& f) { f("color", color), f("multiplier", multiplier); }
+  };
+  void fields(engine::Fields& f) override {
+    f("swapPieceHightlightDuration", swapPieceHightlightDuration),
+        f("triggerHighlightAtProgressValue", triggerHighlightAtProgressValue),
+        f("highlightCurve", highlightCurve), f("swapPieceToTargetCurve", swapPieceToTargetCurve),
+        f("swapPieceScaleCurve", swapPieceScaleCurve), f("tapPieceScaleCurve", tapPieceScaleCurve),
+        f("highlightMultiplerOverrides", highlightMultiplerOverrides);
+  }
+  void Initialize(IVisualLevelAttempt& visualLevelAttempt);
+  void SetupInputPieces(Coord from, Coord to);
+  void SetupHightlightPieces(const std::vector<Coord>& cells);
+  void ProgressTapPieceAnimation(float progress);
+  void ProgressSwapPieceAnimation(float progress);
+  void StartNextIteration() { highlighted = false; }
+  void Reset();
+
+  float swapPieceHightlightDuration = 0, triggerHighlightAtProgressValue = 0;
+  Curve highlightCurve, swapPieceToTargetCurve, swapPieceScaleCurve, tapPieceScaleCurve;
+  std::vector<ColorHighlightMultiplier> highlightMultiplerOverrides;
+
+ private:
+  struct VisualPieceInfo {
+    Ref<engine::Place> Transform;
+    engine::Vec3 StartPosition, StartLocalScale, resetPosition;
+    std::string IdAndColor;
+    float highlightMultiplier = 1;
+  };
+  std::optional<VisualPieceInfo> InfoOf(Coord at, float addedDepth) const;
+  static void ResetPiece(const std::optional<VisualPieceInfo>& piece);
+
+  Ref<VisualBoard> visualBoard;
+  std::optional<VisualPieceInfo> inputPieceFrom, inputPieceTo;
+  bool highlighted = false;
+  std::vector<VisualPieceInfo> highlightPieces;
+};
+
+class TutorialArrowBounce final : public engine::Component {
+ public:
+  void fields(engine::Fields& f) override {
+    f("bounceCurve", bounceCurve), f("bounceDistance", bounceDistance);
+  }
+  void frame() override;
+  void PlaceAt(engine::Vec3 rest) { rest_ = rest, time_ = 0, frame(); }
+  Curve bounceCurve;
+  float bounceDistance = 20;
+
+ private:
+  engine::Vec3 rest_;
+  float time_ = 0;
+};
+
+// The king's words, an arrow, and a hand that shows what to do.
+class TutorialView final : public engine::Component, public IView {
+ public:
+  void fields(engine::Fields& f) override;
+  Object* gameObject() const override { return object(); }
+  void frame() override;
+  void destroyed() override { Fiber::TerminateIfAble(fiber); }
+
+  void Setup();
+  void Initialize(IVisualLevelAttempt& visualLevelAttempt);
+  void ShowInputAnimation(const std::vector<Coord>& inputMask, TutorialInputAnimation desiredAnimation);
+  void HideInputAnimation();
+  void DisableTapAndSwapAnimations();
+  Step SetDialog(std::string text, float normalizedVerticalPosition);
+  Step HideDialog();
+  void ShowArrow(engine::Vec3 worldPosition, ArrowDirection direction);
+  void ShowArrow(Coord cell, ArrowDirection direction);
+  void HideArrow() { tutorialArrow->setActive(false); }
+  void SetBoardHighlights(const std::vector<Coord>& highlight);
+  Step ShowHighlight();
+  Step HideHighlight();
+
+  Ref<RectPlace> tutorialTextBox, canvasRect;
+  Ref<engine::Text> tutorialText;
+  float overlayFadeInDuration = 0.25f, overlayFadeOutDuration = 0.2f;
+  Ref<Object> tutorialArrow, helperVisuals;
+  ViewButton dismissButton;
+  Curve skeletalAspectToScaleCurve, swapHorizontalCurve, swapVerticalCurve, alphaCurve;
+  Ref<RectPlace> swapAndTapGraphics;
+  Ref<engine::SkeletalGraphic> swapAndTapAnimation;
+  float swapAnimationSpeed = 1, pauseBetweenAnimations = 0.5f, tapAnimationDuration = 1,
+        cooldownAfterInput = 1.5f;
+  std::string tapAnimationName, swapAnimationLeftName, swapAnimationRightName, swapAnimationUpName,
+      swapAnimationDownName;
+  Ref<TutorialPieceAnimator> pieceAnimator;
+  Ref<engine::Image> HighlightOverlay;  // of the view below
+
+ private:
+  engine::Vec3 PositionOf(Coord cell) const;
+  void Rotate(ArrowDirection direction);
+  void StartSwap(Coord from, Coord to);
+  Step AnimateTap(Coord at);
+  Step AnimateSwap(Coord from, Coord to);
+  void SetDarkness(float share);
+
+  IVisualLevelAttempt* visualLevelAttempt = nullptr;
+  Ref<engine::Component> boardHighlights;
+  float highlightCurrentAlpha = 0, cooldownForSwapAnimation = 0;
+  std::shared_ptr<Fiber> fiber = std::make_shared<Fiber>();
+  std::vector<Coord> cachedInputMask;
+  bool hasAlreadyStartedSwapAnimation = false;
+};
+
+}  // namespace DunmereGameBoard::Tutorials

@@ -1,0 +1,164 @@
+#include "play/tutorials/TutorialVisuals.h"
+
+#include <algorithm>
+
+#include "engine/core/Environment.h"
+#include "engine/render/Drawing.h"
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+
+namespace DunmereGameBoard::Tutorials {
+
+using engine::MaskPass;
+using QuellarModules::ViewFramework::IBaseViewCameraCollection;
+using QuellarModules::ViewFramework::IViewPresentation;
+
+TYPE(IntroducePieceVisual)
+TYPE(IntroduceBoosterPieceVisual)
+TYPE(IntroducePieceVisualDatabase)
+TYPE(TutorialIntroducePieceView)
+
+IntroducePieceVisualBase* IntroducePieceVisualDatabase::GetPieceVisual(const std::string& pieceId) const {
+  for (const auto& visual : pieceVisuals)
+    if (visual && visual->PieceId() == pieceId) return visual.get();
+  return nullptr;
+}
+void TutorialIntroducePieceView::SetText(const std::string& header, const std::string& subtitle,
+                                         const std::string& description) {
+  headerLabel->setText(header), subtitleLabel->setText(subtitle), descriptionLabel->setText(description);
+}
+void TutorialIntroducePieceView::SetVisualPieceWithId(const std::string& pieceId) {
+  IntroducePieceVisualBase* visual =
+      pieceVisualDatabase ? pieceVisualDatabase->GetPieceVisual(pieceId) : nullptr;
+  if (!visual) return engine::logError("No card shows the piece " + pieceId);
+  Object* piece = engine::instantiate(visual, visualPieceParent.get())->object();
+  piece->place()->setPosition({});
+  piece->place()->setScale(localPieceScale);
+  piece->setLayer(object()->layer(), true);
+}
+
+namespace {
+
+class TutorialVisuals final : public ITutorialVisuals {
+ public:
+  TutorialVisuals(IViewPresentation& presentation, IVisualLevelAttempt& attempt,
+                  ITutorialHighlightElementController& elements)
+      : viewPresentation(presentation), visualLevelAttempt(attempt), elements(elements) {}
+  ~TutorialVisuals() override { Clear(); }
+
+  void Initialize(const TutorialStepData&) override {
+    EnsureViews();
+    view->Initialize(visualLevelAttempt);
+  }
+  void Clear() override {
+    if (!view) return;
+    viewPresentation.CloseAndDestroyView(view.get(), true);
+    if (highlightsView) viewPresentation.CloseAndDestroyView(highlightsView.get(), true);
+    view = nullptr, highlightsView = nullptr;
+    elements.SetVisibleElements({});
+    if (maskPass) engine::destroy(maskPass.get());
+  }
+  Step WaitForClearing() override { return viewPresentation.WaitForAnimatingViews(); }
+  void ShowInputAnimation(const Cells& inputMask, TutorialInputAnimation animation) override {
+    view->ShowInputAnimation(inputMask, animation);
+  }
+  void HideInputAnimation() override { view->HideInputAnimation(); }
+  Step ShowDialog(std::string text, float position) override {
+    return view->SetDialog(std::move(text), position);
+  }
+  Step HideDialog() override { return view->HideDialog(); }
+  Step ShowHighlightOverlay(Cells focusedCells, Elements ids) override {
+    elements.SetVisibleElements(ids);
+    if (focusedCells.empty() && ids.empty()) co_return;
+    view->SetBoardHighlights(focusedCells);
+    co_yield view->ShowHighlight();
+  }
+  Step HideHighlightOverlay() override { return view->HideHighlight(); }
+  void ShowArrow(Coord cell, ArrowDirection direction) override { view->ShowArrow(cell, direction); }
+  void ShowArrow(const std::string& target, ArrowDirection direction) override {
+    if (auto* element = dynamic_cast<TutorialHighlightElement*>(elements.TryGetElement(target)))
+      view->ShowArrow(element->object()->place()->worldPosition(), direction);
+  }
+  void HideArrow() override { view->HideArrow(); }
+  void AddRaycaster(const std::string& target) override {
+    if (auto* element = RaycasterOf(target)) element->AddRaycaster();
+  }
+  void RemoveRaycaster(const std::string& target) override {
+    if (auto* element = RaycasterOf(target)) element->RemoveRaycaster();
+  }
+  void EnableDismissButton() override { view->dismissButton.button->setActive(true); }
+  void SubscribeToDismissButtonPressed(std::function<void()> action) override {
+    view->dismissButton.Clicked().add(std::move(action));
+  }
+  ITutorialIntroducePieceView* ShowIntroducePieceView() override {
+    auto* card = AssetModels::Create<TutorialIntroducePieceView>("TutorialIntroducePieceView");
+    viewPresentation.ShowView(card);
+    return card;
+  }
+  void CloseView(ITutorialIntroducePieceView* card) override {
+    viewPresentation.CloseAndDestroyView(dynamic_cast<IView*>(card), true);
+  }
+
+ private:
+  ITutorialHighlightElementRaycaster* RaycasterOf(const std::string& target) const {
+    return dynamic_cast<ITutorialHighlightElementRaycaster*>(elements.TryGetElement(target));
+  }
+  void EnsureViews() {
+    if (view) return;
+    highlightsView = AssetModels::Create<TutorialHighlightsView>("TutorialHighligtsView");
+    viewPresentation.ShowView(highlightsView.get());
+    view = AssetModels::Create<TutorialView>("TutorialView");
+    view->HighlightOverlay = highlightsView->highlightOverlay;
+    viewPresentation.ShowView(view.get());
+    view->Setup();
+    engine::Camera* camera = visualLevelAttempt.BoardCamera();
+    if (!camera || camera->object()->get<MaskPass>()) return;
+    maskPass = camera->object()->add<MaskPass>();  // and whoever adds it takes it away
+    maskPass->layerMask = 1u << engine::layerNumber("TutorialHighlights");
+    maskPass->texture = "_TutorialHighlights";
+  }
+
+  IViewPresentation& viewPresentation;
+  IVisualLevelAttempt& visualLevelAttempt;
+  ITutorialHighlightElementController& elements;
+  Ref<TutorialHighlightsView> highlightsView;
+  Ref<TutorialView> view;
+  Ref<MaskPass> maskPass;
+};
+
+class TutorialVisualsFactory final : public ITutorialVisualsFactory {
+ public:
+  TutorialVisualsFactory(IViewPresentation& presentation, ITutorialHighlightElementController& elements)
+      : viewPresentation(presentation), elements(elements) {}
+  std::unique_ptr<ITutorialVisuals> Create(IVisualLevelAttempt& attempt) override {
+    auto made = std::make_unique<TutorialVisuals>(viewPresentation, attempt, elements);
+    TutorialVisualsCreated(*made);
+    return made;
+  }
+
+ private:
+  IViewPresentation& viewPresentation;
+  ITutorialHighlightElementController& elements;
+};
+
+}  // namespace
+
+struct TutorialVisualsSystemBuilder {
+  std::shared_ptr<void> controllers;
+  std::unique_ptr<ITutorialVisualsFactory> tutorialVisualsFactory;
+  static TutorialVisualsSystemBuilder Build(IViewPresentation* viewPresentation,
+                                            IBaseViewCameraCollection* cameras) {
+    struct Controllers {
+      explicit Controllers(IBaseViewCameraCollection& cameras) : pieces(cameras) {}
+      TutorialHighlightElementController elements;
+      TutorialHighlightElementVisualPieceController pieces;
+      TutorialHighlightPiecesOverlayController overlays{pieces};
+    };
+    auto controllers = std::make_shared<Controllers>(*cameras);
+    auto factory = std::make_unique<TutorialVisualsFactory>(*viewPresentation, controllers->elements);
+    return {std::move(controllers), std::move(factory)};
+  }
+};
+BUILDER(TutorialVisualsSystemBuilder)
+
+}  // namespace DunmereGameBoard::Tutorials

@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+
+#include "board/rules/HintSystem.h"
+#include "board/tutorials/Tutorials.h"
+#include "engine/scene/Scene.h"
+#include "play/boosters/BoosterPanel.h"
+#include "play/flow/PauseLevel.h"
+#include "play/tutorials/DynamicTutorials.h"
+#include "support/HomeScreen.h"
+
+namespace {
+
+using BoardEngine::Coord;
+using BoardEngine::OnlyEnabledCells;
+using levelscreen::board;
+
+// A new player's first levels. With the variable PICTURES it leaves pictures in that folder.
+class Lessons : public HomeScreen {
+ protected:
+  void open(std::int32_t progress) {
+    startAt(progress);
+    ASSERT_TRUE(isHome());
+    game->step(30);
+    game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+    ASSERT_TRUE(game->runUntil([this] { return game->object("PreAttemptViewCollectGoal/Board/Play"); }));
+    game->step(40);
+    game->tap("PreAttemptViewCollectGoal/Board/Play");
+    ASSERT_TRUE(game->runUntil([] { return board() != nullptr; }, 1200));
+  }
+  testing::AssertionResult teaches() {
+    auto shown = game->runUntil([this] { return says() != ""; }, 1200);
+    game->step(45);
+    return shown;
+  }
+  testing::AssertionResult ends() {
+    return game->runUntil(
+        [this] {
+          return !game->object("TutorialView") && !game->object("TutorialIntroducePieceView") &&
+                 levelscreen::idle();
+        },
+        1200);
+  }
+  std::string says() {
+    auto* box = game->object("TutorialView/DialogArea/Box");
+    return box && box->activeInScene() ? box->getBelow<engine::Text>()->text() : "";
+  }
+  engine::Vec2 at(Coord cell) { return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2()); }
+  void swap(Coord a, Coord b) { game->drag(at(a), at(b)), game->step(2); }
+  std::string pieceAt(Coord cell) {
+    const auto* piece = board()->Pieces.GetMainPieceAt(cell, OnlyEnabledCells);
+    return piece ? piece->Definition().id : "";
+  }
+  std::optional<Coord> find(const std::string& id) {
+    for (auto* piece : board()->Pieces.IteratePieces(OnlyEnabledCells))
+      if (piece->Definition().id == id) return piece->GetCell()->coord;
+    return {};
+  }
+  int moves() { return board()->MovesTracker.CurrentMoves(); }
+  void picture(const std::string& name) {
+    if (const char* to = std::getenv("PICTURES")) game->picture(std::string(to) + "/" + name + ".png");
+  }
+};
+
+TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
+  open(2);
+  ASSERT_TRUE(teaches());
+  EXPECT_EQ(says(), "Four in a row make a rocket.");
+  picture("rocket");
+  const int before = moves();
+  swap({1, 1}, {1, 2});  // nothing but what it asks for
+  swap({0, 5}, {1, 5});
+  auto* pause = game->object("PlayLevelView")->getBelow<DunmereGameBoard::PlayLevel::PauseMenuButton>();
+  ASSERT_TRUE(pause);
+  game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(pause->place()->worldPosition()).xy());
+  game->step(30);
+  EXPECT_EQ(moves(), before);
+  EXPECT_NE(says(), "");
+
+  swap({4, 5}, {4, 4});
+  EXPECT_TRUE(game->runUntil([&] { return moves() == before - 1; }, 60));
+  ASSERT_TRUE(game->runUntil([this] { return says().starts_with("Tap the rocket"); }, 1200));
+  game->step(45);
+  picture("rocket-tap");
+  const auto rocket = find("v") ? find("v") : find("h");
+  ASSERT_TRUE(rocket);
+  game->tap(at(*rocket));
+  EXPECT_TRUE(game->runUntil([&] { return moves() == before - 2; }, 60));
+  EXPECT_TRUE(game->runUntil([this] { return !says().starts_with("Tap the rocket"); }, 600));
+}
+
+TEST_F(Lessons, GoalsAndMovesAreShown) {
+  open(1);
+  ASSERT_TRUE(teaches());
+  picture("goals");
+  game->tap({500, 900});
+  ASSERT_TRUE(game->runUntil([this] { return says().starts_with("Every swap"); }));
+  game->step(45);
+  picture("moves");
+  game->tap({500, 900});
+  ASSERT_TRUE(ends());
+}
+
+TEST_F(Lessons, AHammerIsLentForOneBlow) {
+  open(5);
+  ASSERT_TRUE(teaches());
+  picture("hammer");
+  auto* panel = game->object("PlayLevelView")->getBelow<PlayFlow::InGameBoosterPanel>(true);
+  const engine::Vec3 button = panel->GetButton("BoosterClearSingle")->worldPosition();
+  game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(button).xy());
+  game->step(60);
+  picture("hammer-place");
+  game->tap(at({4, 4}));
+  ASSERT_TRUE(game->runUntil([this] { return find("s").has_value(); }, 900));
+  ASSERT_TRUE(game->runUntil([this] { return says().starts_with("Four in a square"); }, 900));
+  game->step(45);
+  picture("propeller");
+  game->tap(at(*find("s")));
+  ASSERT_TRUE(ends());
+}
+
+TEST_F(Lessons, ANewPieceIntroducesItself) {
+  open(8);  // the first crate
+  ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialIntroducePieceView"); }, 1200));
+  game->step(60);
+  picture("card");
+  game->tap({500, 1800});
+  ASSERT_TRUE(ends());
+}
+
+}  // namespace
