@@ -77,6 +77,7 @@ constexpr std::string_view modulesOfTheGame[] = {
     "QuellarModules.Singular.SingularSystemBuilder",
     "QuellarModules.Privacy.PersonalDataSystemBuilder",
     "Dunmere.MainLevels.IntroPlayerSystem",
+    "Dunmere.Town.TownSystem",
 };
 constexpr std::string_view modulesOfTests[] = {
     "QuellarModules.RuntimeConsole.RuntimeConsoleSystemBuilder",

@@ -10,7 +10,7 @@ class Prop final : public QuellarModules::RemodraCustomization::ICustomizableVis
                    public QuellarModules::RemodraCustomization::ICustomizableProvider,
                    public QuellarModules::RemodraCore::IObjectId {
  public:
-  void fields(Fields& f) override { f("id", id), f("type", Type); }
+  void fields(Fields& f) override { f("id", id), f("Type", Type); }
   std::string Id() const override { return id; }
   std::string CustomizableId() const override { return id; }
   void RegisterCustomizables(QuellarModules::RemodraCustomization::ICustomizablesRegistry& registry) override;

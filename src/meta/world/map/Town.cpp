@@ -1,0 +1,194 @@
+#include "meta/world/map/Town.h"
+
+#include <algorithm>
+
+#include "engine/core/Environment.h"
+#include "engine/input/Input.h"
+#include "foundation/assets/AssetModel.h"
+#include "foundation/composition/Producer.h"
+#include "foundation/fibers/FiberHelper.h"
+#include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "meta/world/customisation/Episodes.h"
+#include "meta/world/map/Map.h"
+#include "meta/world/tasks/Tasks.h"
+#include "play/mainlevels/MainLevels.h"
+#include "ui/localization/L.h"
+#include "ui/screens/MainView.h"
+#include "ui/screens/SharedViewControllers.h"
+
+namespace Dunmere::Town {
+
+using namespace QuellarModules::Tasks;
+using Episodes::EpisodeDatabase;
+using Episodes::IEpisodeModel;
+using QuellarModules::ViewFramework::IViewStack;
+using SharedViewControllers::BasicDialogResult;
+using SharedViewControllers::ISharedViewControllersFactory;
+
+TYPE(TownStage, engine::attributes::needs<LifecycleBroadcaster>())
+TYPE(TownWindow, engine::attributes::needs<LifecycleBroadcaster>())
+
+namespace {
+
+// The last of a kind of component that lives.
+template <class T>
+class Present final : public ComponentLifecycleHandler<T> {
+ public:
+  Present() : ComponentLifecycleHandler<T>(InitializationTiming::Creation) {}
+  void InitializeComponent(T* component) override { component_ = component, Came(component); }
+  void TeardownComponent(T* component) override {
+    if (component_.get() != component) return;
+    Going(component);
+    component_ = nullptr;
+  }
+  T* get() const { return component_ ? component_.get() : nullptr; }
+  engine::Event<T*> Came, Going;
+
+ private:
+  engine::Ref<T> component_;
+};
+
+// What the player does in the town beside tasks: episodes end, and one day there is nothing left to mend.
+class Story final : public ITaskEndOfContentProvider {
+ public:
+  Story(IEpisodeModel& model, ITaskTreeProvider& trees, ISharedViewControllersFactory& dialogs)
+      : model_(model), trees_(trees), dialogs_(dialogs) {}
+  bool IsEndOfContent() override {
+    auto current = Current();
+    return current == Database().Episodes().end() || !current->Tasks();
+  }
+  Step CompleteEpisode() {
+    auto current = Current();
+    if (current == Database().Episodes().end() || ++current == Database().Episodes().end()) co_return;
+    model_.SetCurrentEpisode(current->ID());
+    co_yield Tell("The storm is only a story now. Dunmere thanks you!");
+    trees_.TaskTreeChanged();
+  }
+  Step Tell(const char* message) {
+    auto dialog = dialogs_.CreateBasicDialogViewController();
+    dialog->ShowView(L::Get("Dunmere shines!"), L::Get(message), L::Get("Continue"));
+    EnumeratorResult<BasicDialogResult> answer;
+    co_yield dialog->WaitForResultAndClose(answer);
+  }
+
+ private:
+  static const EpisodeDatabase& Database() {
+    return *AssetModels::Get<EpisodeDatabase>("Episodes/EpisodeDatabase");
+  }
+  std::vector<Episodes::EpisodeInfo>::const_iterator Current() const {  // nobody's is the first
+    const auto& all = Database().Episodes();
+    const std::string id = model_.CurrentEpisode();
+    return id.empty() ? all.begin() : std::ranges::find(all, id, &Episodes::EpisodeInfo::ID);
+  }
+  IEpisodeModel& model_;
+  ITaskTreeProvider& trees_;
+  ISharedViewControllersFactory& dialogs_;
+};
+
+}  // namespace
+
+class TownSystem final {
+ public:
+  TownSystem(Map::IMapDatabaseFactory* maps, Map::IMapLoader* loader, Map::IMapCameraFactory* cameras,
+             IViewStack* viewStack, ITaskFlowInitializer* taskFlow, ITaskFlowEvents* flowEvents,
+             ITaskEndOfContentEvents* endEvents, ITaskEndOfContentProviderRegistry* endProviders,
+             ITaskTreeProvider* trees, IEpisodeModel* episodes, IMainLevelStarter* levels,
+             ISharedViewControllersFactory* dialogs)
+      : maps_(*maps),
+        loader_(*loader),
+        cameras_(*cameras),
+        viewStack_(*viewStack),
+        taskFlow_(*taskFlow),
+        story_(std::make_shared<Story>(*episodes, *trees, *dialogs)) {
+    endProviders->Register(story_);
+    tokens_.push_back(flowEvents->PlayLevelClicked.add([levels] { levels->TryStartLevel(); }));
+    tokens_.push_back(
+        flowEvents->CompleteEpisodeClicked.add([this] { fibers_.Run(story_->CompleteEpisode()); }));
+    tokens_.push_back(endEvents->EndOfContentClicked.add(
+        [this] { fibers_.Run(story_->Tell("There will be more to mend soon.")); }));
+    tokens_.push_back(window_.Going.add([this](TownWindow*) { CloseWindow(); }));
+    fibers_.Run(KeepMap());
+    fibers_.Run(KeepWindow());
+  }
+  ~TownSystem() { fibers_.Terminate(), CloseWindow(); }
+
+ private:
+  // Loads and unloads in order: one map at a time.
+  Step KeepMap() {
+    for (;; co_yield nullptr) {
+      if (!stage_.get()) continue;
+      EnumeratorResult<Map::IMapDatabase*> database;
+      co_yield maps_.Load(database);
+      if (!database.value() || database.value()->Maps().empty()) {
+        engine::logError("There is no map of the town");
+        co_return;
+      }
+      co_yield loader_.Load(database.value()->Maps().front());
+      stands_ = true;
+      while (stage_.get()) co_yield nullptr;
+      stands_ = false;
+      CloseWindow();
+      co_yield loader_.Unload();
+    }
+  }
+
+  Step KeepWindow() {
+    for (;; co_yield nullptr) {
+      if (!window_.get() || !stands_) continue;
+      if (!camera_) OpenWindow();
+      const bool playing =
+          taskFlow_.IsTaskFlowRunning() && dynamic_cast<MainScreen::MainView*>(viewStack_.TopView());
+      if (controller_->Enabled() == playing) {
+        controller_->SetEnabled(!playing);
+        camera_->Velocity = {}, camera_->ZoomVelocity = 0;
+      }
+      if (engine::CanvasGroup* interface = window_.get()->interface.get()) {
+        interface->setInteractable(!playing), interface->blocksHits = !playing;
+        const float step = engine::environment().delta / 0.2f;
+        interface->setAlpha(std::clamp(interface->alpha() + (playing ? -step : step), 0.f, 1.f));
+      }
+    }
+  }
+
+  void OpenWindow() {
+    camera_ = cameras_.Create();
+    place_ = std::make_unique<Map::MapCameraPersistance>(camera_);
+    place_->Load();
+    inertia_ = cameras_.CreateInertialController(camera_);
+    controller_ = cameras_.CreateController(window_.get()->touchArea.get(), camera_);
+    paused_ = window_.get()->Paused.add([this] {
+      if (place_ && cameras_.TryGetCurrentCamera()) place_->Save();
+    });
+    if (window_.get()->still) window_.get()->still->setActive(false);
+    engine::input::setMultiTouch(true), engine::input::setMouseTouches(true);
+  }
+  void CloseWindow() {
+    if (!camera_) return;
+    controller_.reset(), inertia_.reset();
+    if (cameras_.TryGetCurrentCamera()) place_->Save(), cameras_.Destroy();
+    place_.reset(), camera_ = nullptr, paused_ = {};
+    engine::input::setMultiTouch(false), engine::input::setMouseTouches(false);
+  }
+
+  Map::IMapDatabaseFactory& maps_;
+  Map::IMapLoader& loader_;
+  Map::IMapCameraFactory& cameras_;
+  IViewStack& viewStack_;
+  ITaskFlowInitializer& taskFlow_;
+  std::shared_ptr<Story> story_;
+  Present<TownStage> stage_;
+  Present<TownWindow> window_;
+  bool stands_ = false;
+  Map::IMapCamera* camera_ = nullptr;
+  std::unique_ptr<Map::MapCameraPersistance> place_;
+  std::unique_ptr<Map::IMapCameraInertialController> inertia_;
+  std::unique_ptr<Map::IMapCameraController> controller_;
+  std::vector<engine::ScopedToken> tokens_;
+  engine::ScopedToken paused_;
+  FiberRunner fibers_{FiberBucket::Update};
+};
+SERVICE(TownSystem, Map::IMapDatabaseFactory, Map::IMapLoader, Map::IMapCameraFactory, IViewStack,
+        ITaskFlowInitializer, ITaskFlowEvents, ITaskEndOfContentEvents, ITaskEndOfContentProviderRegistry,
+        ITaskTreeProvider, IEpisodeModel, IMainLevelStarter, ISharedViewControllersFactory)
+
+}  // namespace Dunmere::Town
