@@ -5,6 +5,7 @@
 #include "engine/scene/Scene.h"
 #include "play/boosters/BoosterPanel.h"
 #include "play/flow/PauseLevel.h"
+#include "play/mainlevels/MainLevels.h"
 #include "play/tutorials/DynamicTutorials.h"
 #include "support/HomeScreen.h"
 
@@ -86,6 +87,26 @@ TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
   game->tap(at(*rocket));
   EXPECT_TRUE(game->runUntil([&] { return moves() == before - 2; }, 60));
   EXPECT_TRUE(game->runUntil([this] { return !says().starts_with("Tap the rocket"); }, 600));
+}
+
+TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
+  for (int progress : {0, 2, 5, 8}) {
+    SCOPED_TRACE(progress);
+    startAt(progress);
+    if (progress > 0) {
+      ASSERT_TRUE(isHome());
+      get<IMainLevelStarter>()->TryStartLevel();
+    }
+    ASSERT_TRUE(game->runUntil(
+        [this] {
+          if (game->object("PreAttemptViewCollectGoal/Board/Play"))
+            game->tap("PreAttemptViewCollectGoal/Board/Play");
+          return game->object("TutorialView") || game->object("TutorialIntroducePieceView");
+        },
+        2400));
+    game->step(20);
+    game.reset();
+  }
 }
 
 TEST_F(Lessons, GoalsAndMovesAreShown) {

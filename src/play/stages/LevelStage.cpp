@@ -129,8 +129,13 @@ class LevelStage final : public ILevelStage, public IInputBlockingSystem {
     while (!board_->TutorialEnabled) co_yield nullptr;
     auto& lessons = *board_->GetSystem<SwapTutorialSystem>();
     lessons.SetTutorial(data_->GetData<TutorialDefinition>(), tutorialVisuals);
+    // Also when the game is closed meanwhile: the lesson looks at visuals that don't outlive this.
+    struct Playing {
+      ~Playing() { lessons.End(), flag = false; }
+      SwapTutorialSystem& lessons;
+      bool& flag;
+    } playing{lessons, isPlayingTutorial_};
     isPlayingTutorial_ = true;
-    co_yield Fiber::OnExit{[this, &lessons] { lessons.End(), isPlayingTutorial_ = false; }};
     while (lessons.HasActiveTutorial()) co_yield nullptr;
   }
   void StartDynamicTutorialsSystem(Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory,
