@@ -148,4 +148,33 @@ TEST_F(Lessons, ANewPieceIntroducesItself) {
   ASSERT_TRUE(ends());
 }
 
+TEST_F(Lessons, ALitPieceMayKeepTheDepthOfTheScene) {
+  using namespace DunmereGameBoard::Tutorials;
+  struct Lit final : ITutorialHighlightElementVisualPiece {
+    bool Visible() const override { return visible; }
+    bool PreserveDepth() const override { return true; }
+    void show(bool on) { visible = on, VisibleChanged(); }
+    bool visible = false;
+  } piece;
+  startAt(12);
+  ASSERT_TRUE(isHome());
+  auto* cameras = get<QuellarModules::ViewFramework::IBaseViewCameraCollection>();
+  TutorialHighlightElementVisualPieceController pieces(*cameras);
+  pieces.InitializeComponent(&piece);
+  ASSERT_TRUE(cameras->TopCamera());
+  const auto& stack = cameras->TopCamera()->Camera()->stack;
+  ASSERT_FALSE(stack.empty());
+  EXPECT_TRUE(stack.front().clearsDepth);
+  piece.show(true);
+  EXPECT_FALSE(stack.front().clearsDepth);
+  const std::size_t views = stack.size();
+  game->step(30);
+  game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(game->runUntil([&] { return stack.size() > views; }));
+  EXPECT_FALSE(stack.front().clearsDepth);  // also when another view has come
+  piece.show(false);
+  EXPECT_TRUE(stack.front().clearsDepth);
+  pieces.TeardownComponent(&piece);
+}
+
 }  // namespace

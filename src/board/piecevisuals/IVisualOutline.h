@@ -19,7 +19,7 @@ class IVisualOutline {
 
 class IVisualTutorialHighlight {
  public:
-  virtual void StartHighlight(float duration, Curve overlayAlphaCurve, float highlightMultiplier) = 0;
+  virtual void StartHighlight(Curve overlayAlphaCurve, float duration, float highlightMultiplier) = 0;
   virtual void StopHighlight() = 0;
 
  protected:

@@ -64,7 +64,7 @@ class VisualNormalPiece final : public VisualComponent,
   void RemoveOutline() override {
     if (!outlineFiber_.IsTerminated()) outlineFiber_.Terminate();
   }
-  void StartHighlight(float, Curve overlayAlphaCurve, float highlightMultiplier) override {
+  void StartHighlight(Curve overlayAlphaCurve, float, float highlightMultiplier) override {
     outlineFiber_.Start(OverlayAnimation(std::move(overlayAlphaCurve), highlightMultiplier, true));
   }
   void StopHighlight() override { RemoveOutline(); }

@@ -47,10 +47,10 @@ std::optional<ScenarioValidityInfo> TryFindingValidScenario(
       }
       if (!piece->GetComponent<Power>()) continue;
       std::vector<Coord> cells{at};
-      for (Coord side : {Coord::Up, Coord::Down, Coord::Left, Coord::Right})
-        if (Piece* next = board.Pieces.GetMainPieceAt(at + side, OnlyEnabledCells);
+      for (Coord side : GetNeighbors(at))
+        if (Piece* next = board.Pieces.GetMainPieceAt(side, OnlyEnabledCells);
             next && next->GetComponent<Power>())
-          cells.push_back(at + side);
+          cells.push_back(side);
       if (cells.size() > 1) return ScenarioValidityInfo{scenario, cells};
     }
   }
@@ -79,7 +79,7 @@ void DynamicTutorialSystem::TryShow() {
 Step DynamicTutorialSystem::TryShowDynamicTutorial() {
   co_yield nullptr;
   while (!gameBoard.Stability()->IsBoardStable()) co_yield nullptr;
-  if (gameBoard.MovesTracker.CurrentMoves() == 0 || isTutorialBeingShown ||
+  if (gameBoard.MovesTracker.CurrentMoves() == 0 || beingShown_ ||
       gameBoard.GetSystem<IGoalsTracker>()->CompletedAllGoals())
     co_return;
   const auto& scenarios =
@@ -91,9 +91,14 @@ Step DynamicTutorialSystem::TryShowDynamicTutorial() {
 }
 
 Step DynamicTutorialSystem::Show(ScenarioValidityInfo info) {
-  isTutorialBeingShown = true;
   std::shared_ptr<ITutorialVisuals> visuals = tutorialVisualsFactory.Create(visualLevelAttempt);
-  co_yield Fiber::OnExit{[this, visuals] { isTutorialBeingShown = false, visuals->Clear(); }};
+  beingShown_ = visuals.get();
+  // The next may begin while this one waits for the board to rest: it leaves nothing in its way.
+  auto leave = [this, visuals] {
+    if (beingShown_ == visuals.get()) beingShown_ = nullptr;
+    visuals->Clear();
+  };
+  co_yield Fiber::OnExit{leave};
   std::shared_ptr<TutorialStepWithOverlay> step;
   if (info.Scenario.matchMode == MatchMode::Tap)
     step = std::make_shared<TutorialStepTapPiece>();
@@ -107,7 +112,7 @@ Step DynamicTutorialSystem::Show(ScenarioValidityInfo info) {
   runner.Start({step});
   while (runner.IsRunning()) {
     runner.Step();
-    if (isTutorialBeingShown && !listener->IsTutorialLogicRunning()) isTutorialBeingShown = false;
+    if (beingShown_ == visuals.get() && !listener->IsTutorialLogicRunning()) leave();
     co_yield nullptr;
   }
 }

@@ -70,7 +70,7 @@ class DynamicTutorialSystem final {
   Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory;
   IVisualLevelAttempt& visualLevelAttempt;
   DynamicTutorialsPersistence persistence;
-  bool isTutorialBeingShown = false;
+  ITutorialVisuals* beingShown_ = nullptr;  // until the player has done what it asks for
   engine::ScopedToken moved_, boosterUsed_;
   FiberRunner fibers_{FiberBucket::Update};
 };

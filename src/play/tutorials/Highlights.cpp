@@ -10,12 +10,12 @@ namespace DunmereGameBoard::Tutorials {
 using engine::attributes::needs;
 using QuellarModules::ViewFramework::IBaseViewCameraCollection;
 
+TYPE(TutorialHighlightLayerSetter)
 TYPE(TutorialHighlightElement, needs<LifecycleBroadcaster>())
 TYPE(TutorialHighlightElementVisualPiece, needs<LifecycleBroadcaster>())
 TYPE(TutorialHighlightPiecesOverlay, needs<LifecycleBroadcaster>())
 
-// Whatever layer its view is given meanwhile.
-void TutorialHighlightElement::frame() {
+void TutorialHighlightLayerSetter::frame() {
   object()->setLayer(engine::layerNumber("TutorialHighlights"), true);
 }
 void TutorialHighlightElement::AddRaycaster() {
@@ -98,6 +98,25 @@ void TutorialHighlightElementVisualPieceController::Evaluate() {
   enabled_ = BaseViewCamera() &&
              std::ranges::any_of(visualPieces, [](const auto& entry) { return entry.first->Visible(); });
   EnabledChanged();
+  KeepDepth(std::ranges::any_of(visualPieces, [](const auto& entry) {
+    return entry.first->Visible() && entry.first->PreserveDepth();
+  }));
+}
+// The cameras over the scene's draw against the depth that it leaves.
+void TutorialHighlightElementVisualPieceController::KeepDepth(bool on) {
+  auto* top = baseViewCameraCollection.TopCamera();
+  if (on == depthEnabled || !top) return;
+  depthEnabled = on;
+  auto& stack = top->Camera()->stack;
+  if (on) previousClearFlags = stack;
+  for (engine::Camera::Overlay& over : stack) {
+    if (on) {
+      over.clearsDepth = false;
+      continue;
+    }
+    for (const engine::Camera::Overlay& before : previousClearFlags)
+      if (before.camera.get() == over.camera.get()) over.clearsDepth = before.clearsDepth;
+  }
 }
 
 TutorialHighlightPiecesOverlayController::TutorialHighlightPiecesOverlayController(

@@ -31,13 +31,17 @@ class ITutorialHighlightElementRaycaster {
   ~ITutorialHighlightElementRaycaster() = default;
 };
 
+// Keeps its object in the mask, whatever layer its view is given meanwhile.
+class TutorialHighlightLayerSetter : public engine::Component {
+ public:
+  void frame() override;
+};
 // Part of the interface: cut out of the darkness.
-class TutorialHighlightElement final : public engine::Component,
+class TutorialHighlightElement final : public TutorialHighlightLayerSetter,
                                        public ITutorialHighlightElement,
                                        public ITutorialHighlightElementRaycaster {
  public:
   void fields(engine::Fields& f) override { f("id", id); }
-  void frame() override;
   std::string ElementID() const override { return id; }
   void SetElementID(const std::string& newId) override { id = newId; }
   void SetVisible(bool visible) override { object()->setActive(visible); }
@@ -138,9 +142,11 @@ class TutorialHighlightElementVisualPieceController final
 
  private:
   void Evaluate();
+  void KeepDepth(bool on);
   QuellarModules::ViewFramework::IBaseViewCameraCollection& baseViewCameraCollection;
   std::map<ITutorialHighlightElementVisualPiece*, engine::ScopedToken> visualPieces;
-  bool enabled_ = false;
+  bool enabled_ = false, depthEnabled = false;
+  std::vector<engine::Camera::Overlay> previousClearFlags;
   engine::ScopedToken topCamera_;
 };
 class TutorialHighlightPiecesOverlayController final

@@ -68,7 +68,7 @@ void TutorialPieceAnimator::ProgressSwapPieceAnimation(float progress) {
     for (const VisualPieceInfo& piece : highlightPieces)
       if (piece.IdAndColor == inputPieceFrom->IdAndColor && piece.Transform)
         if (auto* lit = piece.Transform->object()->getBelow<IVisualTutorialHighlight>())
-          lit->StartHighlight(swapPieceHightlightDuration, highlightCurve, piece.highlightMultiplier);
+          lit->StartHighlight(highlightCurve, swapPieceHightlightDuration, piece.highlightMultiplier);
   }
   const float way = swapPieceToTargetCurve.evaluate(progress);
   const Vec3 a = inputPieceFrom->StartPosition, b = inputPieceTo->StartPosition;

@@ -1,6 +1,7 @@
 #include "ui/views/ViewCameras.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace QuellarModules::ViewFramework {
 
@@ -72,10 +73,13 @@ void CameraStackUpdater::Organize() {
   }
   if (cameras.empty()) return;
   cameras[0]->isOverlay = false;
-  cameras[0]->stack.clear();
+  const auto before = std::exchange(cameras[0]->stack, {});
   for (std::size_t i = 1; i < cameras.size(); ++i) {
     cameras[i]->isOverlay = true;
-    cameras[0]->stack.push_back({cameras[i]});
+    // One that stays keeps what was chosen for it.
+    auto known =
+        std::ranges::find_if(before, [&](const auto& one) { return one.camera.get() == cameras[i]; });
+    cameras[0]->stack.push_back({cameras[i], known == before.end() || known->clearsDepth});
   }
 }
 
