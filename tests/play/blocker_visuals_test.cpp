@@ -1,4 +1,3 @@
-#include "board/battles/BattleTargets.h"
 #include "board/blockers/Padlocks.h"
 #include "board/piecevisuals/VisualCoinBox.h"
 #include "board/piecevisuals/VisualColoredItems.h"
@@ -12,6 +11,7 @@
 #include "engine/resources/Authored.h"
 #include "engine/types/JsonText.h"
 #include "play/stages/BonusRewardCollectorPanel.h"
+#include "support/BareTargets.h"
 #include "support/ShownBoard.h"
 
 using namespace DunmereGameBoard;
@@ -232,10 +232,9 @@ TEST_F(BlockerVisualsTest, ACoinBoxShowsItsDamageInThreeSteps) {
 }
 
 TEST_F(BlockerVisualsTest, ADyingTargetThrowsItsCoinsIntoThePanel) {
-  struct Targets final : BattleTargetSystem {};
   Show("RG\n");
   GameBoard& board = *text->board;
-  auto* targets = board.AddSystem(board.Make<Targets>());
+  auto* targets = board.AddSystem(board.Make<BareTargets>(board));
   auto* rewards = visuals->object()->get<VisualBonusRewardsSystem>();
   rewards->rewardPrefab = Object::create("coin");
   auto* panel = Object::createRect("panel")->add<BonusRewardCollectorPanel>();

@@ -15,6 +15,7 @@
 #include "board/piecevisuals/VisualTapeMeasureWidget.h"
 #include "engine/render/Material.h"
 #include "engine/resources/Resources.h"
+#include "support/BareTargets.h"
 #include "support/ShownBoard.h"
 
 using namespace DunmereGameBoard;
@@ -150,11 +151,8 @@ TEST_F(ChainVisualsTest, ASandcastleCrumbles) {
 }
 
 TEST_F(ChainVisualsTest, AHitRunsAlongARowOfTrunks) {
-  struct Targets final : BattleTargetSystem {
-    void Add(Piece* piece) { battleTargetPieces.push_back(piece); }
-  };
   Show("...RGRR\n", R"({"x":0,"y":0,"id":"B"},{"x":1,"y":0,"id":"B"},{"x":2,"y":0,"id":"B"})");
-  auto* targets = text->board->AddSystem(text->board->Make<Targets>());
+  auto* targets = text->board->AddSystem(text->board->Make<BareTargets>(*text->board));
   std::vector<TreeTrunkVisuals*> row;
   for (int x = 0; x < 3; ++x) {
     Piece& piece = At({x, 0});
@@ -209,9 +207,8 @@ TEST_F(ChainVisualsTest, APadlockCountsKeysThatStandInARow) {
   padlock->VisualPieceCreated(visuals->GetVisualPiece(&At({1, 0})));
   EXPECT_EQ(padlock->keyCountLabel->text(), "1 / 3");
 
-  struct Targets final : BattleTargetSystem {};
   GameBoard& board = *text->board;
-  auto* providing = board.AddSystem(board.Make<KeyProviderSystem>(*board.Make<Targets>()));
+  auto* providing = board.AddSystem(board.Make<KeyProviderSystem>(*board.Make<BareTargets>(board)));
   auto* flights = visuals->object()->get<VisualKeyProviderSystem>();
   flights->OnGameBoardChange(board, *visuals);
   padlock->padlockVisuals = own({1, 0}, "target");

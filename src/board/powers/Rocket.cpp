@@ -100,7 +100,8 @@ void EnterCell(RocketHead& head, std::int32_t distance, PieceLocks& locks, IGrav
   bool blocked = HasRocketBlocker(pieces, head.At);
   locks.UnlockPiece(pieces.GetMainPieceAt(head.At, OnlyEnabledCells));
   head.Scope->DirectHitCell(head.At, HitType::Power, &head);
-  head.IsStopped = (blocked && distance > 0) || (head.MaxLength >= 1 && distance >= head.MaxLength);
+  // A target above the board may have stopped it just now.
+  head.IsStopped |= (blocked && distance > 0) || (head.MaxLength >= 1 && distance >= head.MaxLength);
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "board/powers/Seeker.h"
 #include "board/rules/Goals.h"
 #include "board/rules/MatchingSystem.h"
+#include "support/BareTargets.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;
@@ -338,12 +339,9 @@ TEST(Padlocks, OpenWithTheKeysOfDyingTargetsWhoseMoneyCounts) {
   lockedType.id = "1", lockedType.components = {lock};
   keyType.id = "2", keyType.components = {keys, money};
 
-  struct Targets final : BattleTargetSystem {
-    void Add(Piece* piece) { battleTargetPieces.push_back(piece), PieceAdded(piece); }
-  };
   Creatures b(".#v\n", "");
   GameBoard& board = *b.board;
-  auto* targets = board.Make<Targets>();
+  auto* targets = board.Make<BareTargets>(board);
   auto* providing = board.Make<KeyProviderSystem>(*targets);
   auto* rewards = board.Make<BonusRewardProviderSystem>(*targets);
   providing->Start(), rewards->Start();
