@@ -6,7 +6,7 @@
 using namespace engine;
 
 namespace {
-constexpr Color black{0, 0, 0, 1}, red{1, 0, 0, 1}, green{0, 1, 0, 1};
+constexpr Color black{0, 0, 0, 1}, red{1, 0, 0, 1};
 using CanvasTest = Screen;
 }  // namespace
 

@@ -1,29 +1,12 @@
 #include "board/piecevisuals/RetractableArm.h"
 #include "board/piecevisuals/VisualWavyMeshSystem.h"
 #include "board/piecevisuals/procedural/WaterLevelVisuals.h"
-#include "engine/scene/Scene.h"
-#include "support/Game.h"
+#include "support/ShownBoard.h"
 
 using namespace DunmereGameBoard;
 
 // What sways and swashes on the board of a level that is played.
-class SeaVisualsTest : public testing::Test {
- protected:
-  static engine::App::Options options() {
-    engine::App::Options o;
-    o.scene = "PlayTest", o.level = 1, o.seed = 3;
-    return o;
-  }
-  void SetUp() override {
-    ASSERT_TRUE(game.runUntil([&] {
-      for (engine::Object* root : engine::Scene::current().roots())
-        if (auto* found = root->getBelow<VisualBoard>()) visuals = found;
-      return visuals && visuals->Board() && visuals->Board()->Input.IsBoardInteractable();
-    }));
-  }
-  Game game{options()};
-  VisualBoard* visuals = nullptr;
-};
+class SeaVisualsTest : public ShownBoard {};
 
 TEST_F(SeaVisualsTest, StripsLeanAwayFromWhatIsCollected) {
   auto* system = visuals->object()->get<VisualWavyMeshSystem>();

@@ -109,6 +109,14 @@ TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
   }
 }
 
+TEST_F(Lessons, OneThatIsCutOffLeavesNoDarkness) {
+  open(2);
+  ASSERT_TRUE(teaches());
+  EXPECT_TRUE(engine::MaskPass::running);
+  ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }));  // cuts it off
+  EXPECT_FALSE(engine::MaskPass::running);
+}
+
 TEST_F(Lessons, GoalsAndMovesAreShown) {
   open(1);
   ASSERT_TRUE(teaches());

@@ -66,6 +66,10 @@ TEST_F(Bake, MakesWhatChangedAndDropsWhatIsGone) {
   fs::remove(folder.path() + "/in/resources/Shop/icon.template.json");
   run();
   EXPECT_FALSE(fs::exists(folder.path() + "/out/resources/Shop/icon.template.json"));
+  folder.write("out/resources/Old.template.json", "{}");
+  folder.write("out/.made", "an older bake's own way of noting");
+  run();
+  EXPECT_FALSE(fs::exists(folder.path() + "/out/resources/Old.template.json"));
 }
 
 // What only bundles name would stay in memory for good as a resource.

@@ -277,8 +277,7 @@ TEST_F(ViewTest, AWidgetStackMakesViewsPartsOfTheirOuterView) {
   EXPECT_TRUE(fibers.IsDone());
 }
 
-// --- authored animations
-// ---------------------------------------------------------------------------------------
+// --- authored animations ---------------------------------------------------------------------------------
 
 TEST_F(ViewTest, ACurveLastsAsLongAsItSaysAndAHitchDoesNotSkipIt) {
   struct Case {

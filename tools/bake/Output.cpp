@@ -50,6 +50,11 @@ Output::Output(fs::path folder, std::string_view program)
   Made made;
   for (std::string file; in >> made.mark >> made.size && std::getline(in >> std::ws, file);)
     before_[file] = made;
+  // An older bake may have noted what it made in another way: that goes too, unless it is made again.
+  if (!fs::exists(folder_ / memory)) return;
+  for (const fs::directory_entry& found : fs::recursive_directory_iterator(folder_))
+    if (found.is_regular_file() && found.path() != folder_ / memory)
+      before_.try_emplace(fs::relative(found.path(), folder_).generic_string());
 }
 
 std::uintmax_t Output::sizeOf(const std::string& file) const {

@@ -15,7 +15,6 @@ class DropCollectorSystem final : public ISystem {
   DropCollectorSystem(Cells& cells, Pieces& pieces, BoardInput& input);
   void Start() override;
   bool ShouldCellBeCollectionPoint(const Cell* cell) const;
-  const std::vector<Cell*>& CollectingCells() const { return collectingCells_; }
 
  private:
   void WatchPiece(Piece* piece);

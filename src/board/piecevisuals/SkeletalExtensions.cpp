@@ -90,8 +90,7 @@ void SetToSetupPose(SkeletalAnimation& skeletal) {
   if (skeletal.skeleton()) skeletal.skeleton()->setToSetupPose();
 }
 
-// --- event keys
-// -----------------------------------------------------------------------------------------------
+// --- event keys ------------------------------------------------------------------------------------------
 
 const std::vector<engine::SkeletonData::EventKey>& GetEvents(const SkeletalAnimation& skeletal,
                                                              std::string_view animation) {
@@ -157,8 +156,7 @@ void TryShowSlot(engine::Skeleton& skeleton, std::string_view slot, bool show) {
   TrySetSlotColor(skeleton, slot, show ? engine::Color{1, 1, 1, 1} : engine::Color{0, 0, 0, 0});
 }
 
-// --- steps
-// ----------------------------------------------------------------------------------------------------
+// --- steps -----------------------------------------------------------------------------------------------
 
 Step PlayUntilEvent(Skeletal skeletal, std::string animation, std::string event) {
   if (auto entry = PlayAnimation(*skeletal, 0, animation, false, true)) co_yield waitOn(entry, event);
@@ -245,8 +243,7 @@ Step WaitUntilEvent(Skeletal skeletal, std::string animation, std::string event,
 
 }  // namespace SkeletalAnimationExtensions
 
-// --- colours
-// ----------------------------------------------------------------------------------------------------
+// --- colours ---------------------------------------------------------------------------------------------
 
 void SkeletalColorizer::SetColor(engine::Color tint) {
   auto* skeletal = object()->get<SkeletalAnimation>();

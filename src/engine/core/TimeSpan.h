@@ -12,7 +12,6 @@ struct TimeSpan {
   static constexpr TimeSpan fromSeconds(double seconds) {
     return {static_cast<std::int64_t>(seconds * ticksPerSecond)};
   }
-  static constexpr TimeSpan fromDays(double days) { return fromSeconds(days * 86400); }
   constexpr double totalSeconds() const { return static_cast<double>(ticks) / ticksPerSecond; }
   constexpr std::int64_t wholeSeconds() const { return ticks / ticksPerSecond; }  // cut toward zero
 

@@ -14,6 +14,7 @@
 #include "engine/resources/Asset.h"
 #include "engine/types/Fields.h"
 #include "foundation/fibers/Step.h"
+#include "meta/economy/inventory/Inventory.h"
 
 namespace DunmereGameBoard {
 class IBoosterLogic;
@@ -23,37 +24,8 @@ class IVisualLevelAttempt;
 // Boosters as the player has them: owned, free, unlimited, unlocked.
 namespace PlayFlow {
 
-// The id of a booster, which is also the inventory item that counts it. None has no text.
-struct InventoryItem {
-  static constexpr const char *BoosterRocket = "BoosterRocket",
-                              *BoosterRocket_Unlimited = "BoosterRocket_Unlimited",
-                              *BoosterBomb = "BoosterBomb", *BoosterBomb_Unlimited = "BoosterBomb_Unlimited",
-                              *BoosterMagic = "BoosterMagic",
-                              *BoosterMagic_Unlimited = "BoosterMagic_Unlimited",
-                              *BoosterCross = "BoosterCross",
-                              *BoosterCross_Unlimited = "BoosterCross_Unlimited",
-                              *BoosterHelperMissile = "BoosterMissile",
-                              *BoosterHelperMissile_Unlimited = "BoosterMissile_Unlimited",
-                              *BoosterClearCross = "BoosterClearCross",
-                              *BoosterClearSingle = "BoosterClearSingle",
-                              *BoosterClearVertical = "BoosterClearVertical",
-                              *BoosterClearHorizontal = "BoosterClearHorizontal",
-                              *BoosterShuffle = "BoosterShuffle", *Moves = "Moves", *Coin = "Coin",
-                              *Life = "Life";
-  static const InventoryItem None;
-
-  InventoryItem() = default;
-  InventoryItem(std::string id) : value(std::move(id)) {}
-  InventoryItem(const char* id) : value(id) {}
-  operator std::string() const { return ToString(); }
-  std::string ToString() const { return value.value_or(""); }
-  friend bool operator==(const InventoryItem&, const InventoryItem&) = default;
-
-  std::optional<std::string> value;
-};
-inline const InventoryItem InventoryItem::None;
-engine::Value toValue(const InventoryItem& item);
-bool fromValue(const engine::Value& from, InventoryItem& item);
+// A booster is known by the inventory item that counts it.
+using ::InventoryItem;
 
 // One booster as designers describe it.
 struct BoosterMetaData {

@@ -85,7 +85,6 @@ class KingInGameLogic final : public Component, public IVisualLevelAttemptListen
  private:
   void HandleStage(play::ILevelStage& stage);
   void HandleMoves(std::int32_t moves);
-  void HandleGoal(const IGoalData& goal, const play::ILevelStage& stage);
   void FollowMoves();
   const KingAnimationPool& IdlePool() const;
   void StartAnimation(const KingAnimationPool& pool);

@@ -22,8 +22,7 @@ static float frameTime() {
   return engine::environment().delta;
 }
 
-// --- the board's pieces
-// ------------------------------------------------------------------------------------------
+// --- the board's pieces ----------------------------------------------------------------------------------
 
 void TutorialPieceAnimator::Initialize(IVisualLevelAttempt& attempt) {
   Reset();
@@ -99,8 +98,7 @@ void TutorialArrowBounce::frame() {
   object()->place()->setPosition(rest_ + Vec3{0, bounceDistance * at, 0});
 }
 
-// --- the view
-// ----------------------------------------------------------------------------------------------------
+// --- the view --------------------------------------------------------------------------------------------
 
 void TutorialView::fields(engine::Fields& f) {
   f("tutorialTextBox", tutorialTextBox), f("tutorialText", tutorialText), f("canvasRect", canvasRect);
@@ -173,8 +171,7 @@ void TutorialView::ShowArrow(Coord cell, ArrowDirection direction) {
   Rotate(direction);
 }
 
-// --- darkness
-// ----------------------------------------------------------------------------------------------------
+// --- darkness --------------------------------------------------------------------------------------------
 
 void TutorialView::SetBoardHighlights(const std::vector<Coord>& highlight) {
   auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights.get());
@@ -206,14 +203,17 @@ Step TutorialView::HideHighlight() {
     SetDarkness(std::min(highlightCurrentAlpha, 1 - t / overlayFadeOutDuration));
     co_yield nullptr;
   }
+  RemoveHighlight();
+}
+void TutorialView::RemoveHighlight() {
+  if (!HighlightOverlay || !HighlightOverlay->object()->active()) return;
   SetDarkness(0);
   if (auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights.get())) cells->Hide();
-  if (HighlightOverlay) HighlightOverlay->object()->setActive(false);
+  HighlightOverlay->object()->setActive(false);
   MaskPass::running = false;
 }
 
-// --- the hand
-// ----------------------------------------------------------------------------------------------------
+// --- the hand --------------------------------------------------------------------------------------------
 
 void TutorialView::ShowInputAnimation(const std::vector<Coord>& mask, TutorialInputAnimation wanted) {
   hasAlreadyStartedSwapAnimation = false;

@@ -104,6 +104,7 @@ class TutorialView final : public engine::Component, public IView {
   void SetBoardHighlights(const std::vector<Coord>& highlight);
   Step ShowHighlight();
   Step HideHighlight();
+  void RemoveHighlight();  // at once
 
   Ref<RectPlace> tutorialTextBox, canvasRect;
   Ref<engine::Text> tutorialText;

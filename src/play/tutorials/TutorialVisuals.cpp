@@ -52,6 +52,7 @@ class TutorialVisuals final : public ITutorialVisuals {
   }
   void Clear() override {
     if (!view) return;
+    view->RemoveHighlight();  // of a lesson that was cut off
     viewPresentation.CloseAndDestroyView(view.get(), true);
     if (highlightsView) viewPresentation.CloseAndDestroyView(highlightsView.get(), true);
     view = nullptr, highlightsView = nullptr;

@@ -7,8 +7,7 @@
 
 namespace DunmereGameBoard::Tutorials {
 
-// --- a card for a piece
-// -------------------------------------------------------------------------------------------
+// --- a card for a piece ----------------------------------------------------------------------------------
 
 class IntroducePieceVisualBase : public engine::Component {
  public:
@@ -55,8 +54,7 @@ class TutorialIntroducePieceView final : public engine::Component,
   float localPieceScale = 100;
 };
 
-// --- one lesson
-// -----------------------------------------------------------------------------------------------------
+// --- one lesson ------------------------------------------------------------------------------------------
 
 class ITutorialVisualsFactory {
  public:

@@ -34,8 +34,7 @@ Step CanvasViewAnimation::Play(Ref<Object> root, Choice choice) {
   }
 }
 
-// --- focus
-// ----------------------------------------------------------------------------------------------------
+// --- focus -----------------------------------------------------------------------------------------------
 
 ViewFocusAnimatorController::ViewFocusAnimatorController(IViewStack& viewStack, IViewStackEvents& events,
                                                          IGameObjectAnimationPlayer& animationPlayer)

@@ -62,8 +62,7 @@ Step ViewPresentation::WaitForAnimatingViews() {
   while (!animatingViews_.empty()) co_yield nullptr;
 }
 
-// --- diagnostics
-// --------------------------------------------------------------------------------------------
+// --- diagnostics -----------------------------------------------------------------------------------------
 
 void ViewFrameworkDebug::InjectDependencies(IViewStackEvents& events) {
   events.ViewDidHide.add([](IView* view) { AddViewEvent(view, "ViewDidHide"); });

@@ -26,8 +26,7 @@ const RewardDotInfo* RewardDotDatabase::TryGetRewardDot(const std::string& id) c
   return found == rewardDots.end() ? nullptr : &*found;
 }
 
-// --- the track
-// -------------------------------------------------------------------------------------------------
+// --- the track -------------------------------------------------------------------------------------------
 
 static void fill(Object* dot, RectPlace* parent) {
   RectPlace* place = dot->rect();
@@ -152,8 +151,7 @@ Step ChestProgressionWidget::AnimateFromToProgress(float fromProgress, float toP
     while (self && flight->Step()) co_yield nullptr;
 }
 
-// --- the chest
-// ---------------------------------------------------------------------------------------------------
+// --- the chest -------------------------------------------------------------------------------------------
 
 const VisualChestInfo* VisualChestDatabase::TryGetChestInfo(const std::string& id) const {
   auto found = std::ranges::find(chests, id, &VisualChestInfo::id);

@@ -19,8 +19,7 @@ using engine::Place;
 using engine::RectPlace;
 using engine::Ref;
 
-// --- the track
-// -------------------------------------------------------------------------------------------------
+// --- the track -------------------------------------------------------------------------------------------
 
 class ChestProgressionProgressBar final : public engine::Component {
  public:
@@ -140,8 +139,7 @@ class ChestProgressionWidget final : public engine::Component, public IChestProg
   float currentProgress = 0;  // in levels
 };
 
-// --- the chest
-// ---------------------------------------------------------------------------------------------------
+// --- the chest -------------------------------------------------------------------------------------------
 
 // The moments of the chest flow, told to every chest on screen.
 class IChestAnimationController {

@@ -131,8 +131,7 @@ class VisualChestInstantiatorController final : public ComponentLifecycleHandler
   engine::ScopedToken changed_;
 };
 
-// --- after a won level
-// ---------------------------------------------------------------------------------------
+// --- after a won level -----------------------------------------------------------------------------------
 
 struct Services {
   IMainLevelRewardFlowFactory& mainLevelRewardFlowFactory;

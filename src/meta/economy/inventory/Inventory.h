@@ -14,7 +14,21 @@ class GameItemId;
 // The id of an inventory item where it is authored or passed on its own; None has no text.
 class InventoryItem {
  public:
-  static constexpr const char *Coin = "Coin", *Life = "Life", *UnlimitedLives = "UnlimitedLives";
+  static constexpr const char *BoosterRocket = "BoosterRocket",
+                              *BoosterRocket_Unlimited = "BoosterRocket_Unlimited",
+                              *BoosterBomb = "BoosterBomb", *BoosterBomb_Unlimited = "BoosterBomb_Unlimited",
+                              *BoosterMagic = "BoosterMagic",
+                              *BoosterMagic_Unlimited = "BoosterMagic_Unlimited",
+                              *BoosterCross = "BoosterCross",
+                              *BoosterCross_Unlimited = "BoosterCross_Unlimited",
+                              *BoosterHelperMissile = "BoosterMissile",
+                              *BoosterHelperMissile_Unlimited = "BoosterMissile_Unlimited",
+                              *BoosterClearCross = "BoosterClearCross",
+                              *BoosterClearSingle = "BoosterClearSingle",
+                              *BoosterClearVertical = "BoosterClearVertical",
+                              *BoosterClearHorizontal = "BoosterClearHorizontal",
+                              *BoosterShuffle = "BoosterShuffle", *Moves = "Moves", *Coin = "Coin",
+                              *Life = "Life", *UnlimitedLives = "UnlimitedLives";
   static const InventoryItem None;
 
   InventoryItem() = default;

@@ -196,8 +196,7 @@ class BootCompletedHandler final {
   engine::ScopedToken booted_, maxChanged_;
 };
 
-// --- what happens to the inventory
-// ---------------------------------------------------------------------------
+// --- what happens to the inventory -----------------------------------------------------------------------
 
 // Two items are carriers: whoever adds them gets their effect, and they are gone again.
 class InventoryHandlers final {

@@ -96,8 +96,7 @@ class LivesPurchaserWithInventoryObserver final : public ILivesPurchaser {
   ILivesPurchaser& decoratee;
 };
 
-// --- the views
-// -----------------------------------------------------------------------------------------------
+// --- the views -------------------------------------------------------------------------------------------
 
 struct Services {
   IViewPresentation& viewPresentation;
@@ -260,8 +259,7 @@ class LivesViewControllerFactory final : public ILivesViewControllerFactory {
   std::shared_ptr<FreeLivesLogger> freeLivesLogger;
 };
 
-// --- widgets
-// -------------------------------------------------------------------------------------------------
+// --- widgets ---------------------------------------------------------------------------------------------
 
 class LivesButtonController final : public ComponentLifecycleHandler<ILivesButton> {
  public:

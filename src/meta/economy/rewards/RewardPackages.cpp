@@ -13,8 +13,7 @@ TYPE(RewardPackageContentWidget, needs<LifecycleBroadcaster>(),
      method("InvokeClicked", &RewardPackageContentWidget::InvokeClicked))
 TYPE(RewardPackageContentWidgetPopup)
 
-// --- pictures
-// ------------------------------------------------------------------------------------------------
+// --- pictures --------------------------------------------------------------------------------------------
 
 void RewardPackageWidgetController::InitializeComponent(IRewardPackageWidget* widget) {
   widget->RewardChanged.add([this, widget] { Refresh(widget); });
@@ -44,8 +43,7 @@ void RewardPackageWidgetController::Refresh(IRewardPackageWidget* widget) {
   instantiated[widget] = icon->object();
 }
 
-// --- what is in them
-// -------------------------------------------------------------------------------------------
+// --- what is in them -------------------------------------------------------------------------------------
 
 class RewardPackageContentWidgetController final {
  public:

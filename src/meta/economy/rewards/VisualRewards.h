@@ -87,8 +87,7 @@ class IRewardFlowEvents {
   engine::Event<> RewardFlowStarted, RewardFlowEnded;
 };
 
-// --- icons
-// --------------------------------------------------------------------------------------------------
+// --- icons -----------------------------------------------------------------------------------------------
 
 class RewardIcon final : public engine::Component {
  public:
@@ -117,8 +116,7 @@ class RewardIconDatabase final : public IRewardIconDatabase {
   std::vector<RewardIconEntry> icons;
 };
 
-// --- packages
-// -------------------------------------------------------------------------------------------------
+// --- packages --------------------------------------------------------------------------------------------
 
 class IRewardPackageWidget {
  public:
@@ -189,8 +187,7 @@ class RewardPackageContentWidgetPopup final : public engine::Component,
   engine::Vec2 itemSize;
 };
 
-// --- the widget and its view
-// --------------------------------------------------------------------------------
+// --- the widget and its view -----------------------------------------------------------------------------
 
 // Something in a package's picture that moves while it is opened.
 class IVisualReward {
@@ -257,8 +254,7 @@ class PivotScaler final : public engine::Component {
   engine::Vec2 fitted_;
 };
 
-// --- the module
-// -----------------------------------------------------------------------------------------------
+// --- the module ------------------------------------------------------------------------------------------
 
 class IAssetModel {
  public:

@@ -25,8 +25,7 @@ TYPE(MapCameraBoundsAnimationSettings)
 TYPE(MapBounds, engine::attributes::needs<LifecycleBroadcaster>())
 TYPE(TouchArea)
 
-// --- the camera
-// --------------------------------------------------------------------------------------------------
+// --- the camera ------------------------------------------------------------------------------------------
 
 void MapCamera::SetPosition(Vec3 p) {
   position = p;
@@ -73,8 +72,7 @@ void MapCameraPersistance::Load() {
 
 namespace {
 
-// --- limits
-// --------------------------------------------------------------------------------------------------------
+// --- limits ----------------------------------------------------------------------------------------------
 
 class NoCameraLimits final : public IMapCameraLimits {
  public:
@@ -95,8 +93,7 @@ class MapBoundsLimitsFactory final : public ComponentLifecycleHandler<MapBounds>
   Ref<MapBounds> bounds_;
 };
 
-// --- gliding
-// ---------------------------------------------------------------------------------------------------------
+// --- gliding ---------------------------------------------------------------------------------------------
 
 class MapCameraInertialController final : public IMapCameraInertialController {
  public:
@@ -126,8 +123,7 @@ class MapCameraInertialController final : public IMapCameraInertialController {
   std::shared_ptr<Fiber> fiber = Fiber::Create();
 };
 
-// --- fingers
-// ---------------------------------------------------------------------------------------------------------
+// --- fingers ---------------------------------------------------------------------------------------------
 
 template <class T>
 class Samples {
@@ -287,8 +283,7 @@ class MapCameraController final : public IMapCameraController {
   engine::ScopedToken down_, up_;
 };
 
-// --- making them
-// -------------------------------------------------------------------------------------------------
+// --- making them -----------------------------------------------------------------------------------------
 
 const MapCameraBoundsAnimationSettings& animationSettings() {
   return *AssetModels::Get<MapCameraBoundsAnimationSettings>("Map/MapCameraBoundsAnimationSettings");
@@ -371,8 +366,7 @@ struct MapCameraSystem {
 };
 BUILDER(MapCameraSystem)
 
-// --- the touch area
-// --------------------------------------------------------------------------------------------
+// --- the touch area --------------------------------------------------------------------------------------
 
 void TouchArea::frame() {
   const std::array<InputTouch, 3> before = touches;

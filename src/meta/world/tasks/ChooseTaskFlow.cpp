@@ -24,8 +24,7 @@ Step ChooseTaskButtonFactoryRegistry::AnimateLastCompletedButton() {
   for (const auto& factory : std::vector(factories)) co_yield factory->AnimateLastCompletedButton();
 }
 
-// --- paying
-// ------------------------------------------------------------------------------------------------------
+// --- paying ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -76,8 +75,7 @@ class PurchaseTaskController final : public IPurchaseTaskController {
   const std::int32_t taskCost;
 };
 
-// --- choosing
-// -----------------------------------------------------------------------------------------------------
+// --- choosing --------------------------------------------------------------------------------------------
 
 class ChooseTaskFlow final : public IChooseTaskFlow {
  public:

@@ -15,8 +15,7 @@ using TaskSystem::ITaskEvents;
 using CanvasViews::IViewFocusAnimatorController;
 using ViewFramework::IViewStack;
 
-// --- the flow
-// ------------------------------------------------------------------------------------------------------
+// --- the flow --------------------------------------------------------------------------------------------
 
 class TaskFlowEvents final : public ITaskFlowEvents {};
 class TaskEndOfContentEvents final : public ITaskEndOfContentEvents {};
@@ -85,8 +84,7 @@ class TaskButtonController final : public ComponentLifecycleHandler<ITaskButton>
   ITaskEndOfContentEvents& end;
 };
 
-// --- badges
-// --------------------------------------------------------------------------------------------------------
+// --- badges ----------------------------------------------------------------------------------------------
 
 // Keeps all widgets of a kind up to date.
 template <class Widget>
@@ -197,8 +195,7 @@ class NewTaskAnimatorHandler final : public ComponentLifecycleHandler<NewTaskAni
   ITaskCardFactory& cards;
 };
 
-// --- the module
-// ------------------------------------------------------------------------------------------------------
+// --- the module ------------------------------------------------------------------------------------------
 
 struct Parts {
   Parts(ITaskTreeProvider& provider, ITaskCostCalculator& costs, ITaskCurrencyProvider& currency,

@@ -41,8 +41,7 @@ void TaskTreePersistableState::MergeFromOther(const TaskTreePersistableState& ne
   }
 }
 
-// --- the tree
-// ------------------------------------------------------------------------------------------------
+// --- the tree --------------------------------------------------------------------------------------------
 
 template <class F>
 ITaskTree::Tasks TaskTree::Those(F wanted) const {
@@ -104,8 +103,7 @@ void TaskTree::ClearLastCompletedTask() {
   progression->Save();
 }
 
-// --- as it is authored
-// -----------------------------------------------------------------------------------------
+// --- as it is authored -----------------------------------------------------------------------------------
 
 Data::NodeState& Data::GraphState::GetNodeState(const std::string& id) {
   auto found = std::ranges::find(nodeStates, id, &NodeState::id);
@@ -206,8 +204,7 @@ void TaskTreeHashtableModifier::RemoveCompletedId(const std::string& taskTreeId,
   if (found != list->end()) list->erase(found);
 }
 
-// --- the module
-// --------------------------------------------------------------------------------------------------
+// --- the module ------------------------------------------------------------------------------------------
 
 namespace {
 

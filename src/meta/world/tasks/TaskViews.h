@@ -86,8 +86,7 @@ class TaskButton final : public engine::Component, public ITaskButton {
   void InvokeClicked() { Clicked(); }
 };
 
-// --- badges
-// -------------------------------------------------------------------------------------------------------
+// --- badges ----------------------------------------------------------------------------------------------
 
 class IActiveTaskCountWidget {
  public:
@@ -137,8 +136,7 @@ class AffordableTaskCountWidget final : public engine::Component, public IAfford
   std::shared_ptr<Fiber> scalePulseFiber = Fiber::Create();
 };
 
-// --- new tasks fly in
-// -----------------------------------------------------------------------------------------
+// --- new tasks fly in ------------------------------------------------------------------------------------
 
 class ITaskButtonAnimator {
  public:

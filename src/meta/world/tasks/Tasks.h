@@ -35,8 +35,7 @@ class StoryTaskData final : public TaskData {
 };
 using IStoryTaskData = StoryTaskData;
 
-// --- what the game brings
-// -----------------------------------------------------------------------------------
+// --- what the game brings --------------------------------------------------------------------------------
 
 class ITaskCostCalculator {
  public:
@@ -170,8 +169,7 @@ class INewTaskCollection {
   virtual const std::vector<IStoryTaskData*>& NewTasks() const = 0;
 };
 
-// --- choosing and paying
-// ------------------------------------------------------------------------------------
+// --- choosing and paying ---------------------------------------------------------------------------------
 
 class IPurchaseTaskController {
  public:
@@ -261,8 +259,7 @@ class ITaskFlowInitializer {
   virtual bool IsTaskFlowRunning() const = 0;
 };
 
-// --- widgets
-// ----------------------------------------------------------------------------------------------------
+// --- widgets ---------------------------------------------------------------------------------------------
 
 struct AffordableTaskCountWidgetProviderContext {
   std::int32_t Amount = 0;
