@@ -76,10 +76,10 @@ VisualPiece* VisualBoard::CreateVisualPieceInstance(std::string_view id) {
   return nullptr;
 }
 
-void VisualBoard::CreateVisualPiece(Piece* piece) {
+VisualPiece* VisualBoard::CreateVisualPiece(Piece* piece) {
   if (GetVisualPiece(piece)) throw engine::ArgumentError("Is shown already: " + piece->Definition().id);
   VisualPiece* visual = CreateVisualPieceInstance(piece->Definition().id);
-  if (!visual) return;
+  if (!visual) return nullptr;
   if (Cell* cell = piece->GetCell()) visual->place()->setPosition(cell->coord.ToVector2());
   visual->Created(*piece, *this);
   Vec3 at = visual->place()->position();
@@ -87,6 +87,7 @@ void VisualBoard::CreateVisualPiece(Piece* piece) {
   pieces_.push_back(visual);
   byPiece_[piece] = visual;
   VisualPieceCreated(*piece, *visual);
+  return visual;
 }
 
 void VisualBoard::HandlePieceDestroyed(Piece* piece) {

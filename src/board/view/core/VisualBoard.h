@@ -39,7 +39,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   Step LoadAssets();
   Step UnloadAssets();
 
-  void CreateVisualPiece(Piece* piece);
+  VisualPiece* CreateVisualPiece(Piece* piece);  // none without a template
   VisualPiece* CreateVisualPieceInstance(std::string_view id);  // without registering it
   void HandlePieceDestroyed(Piece* piece);
   VisualPiece* GetVisualPiece(const Piece* piece) const;
