@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/animation/Animator.h"
 #include "engine/animation/SkeletalRenderer.h"
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
@@ -28,6 +29,9 @@ class SkeletonTest : public ::testing::Test {
                  R"({"bones": [{"name": "a", "parent": "b"}, {"name": "b"}]})");
     folder.write("resources/stray.skeleton.json",
                  R"({"animations": {"a": {"duration": 1, "keys": {"tail": {"x": "0=1"}}}}})");
+    folder.write("resources/states.animator.json", R"({"layers": [{"states": [
+        {"name": "Rest", "figure": "idle", "loop": true},
+        {"name": "Born", "figure": "spawn", "next": "Rest"}]}]})");
     App::Options options;
     options.offscreen = true;
     options.content = options.storage = folder.path();
@@ -141,6 +145,22 @@ TEST_F(SkeletonTest, PlaysItsAuthoredAnimationFromTheStart) {
   destroy(copy->object());
   EXPECT_FALSE(held);
   app.step();
+}
+
+TEST_F(SkeletonTest, AnimatorsPlayFiguresByTheNamesOfTheirStates) {
+  auto* animator = player->object()->add<Animator>();
+  animator->setStates(resources::load<AnimatorStates>("states"));
+  app.step(45);
+  EXPECT_EQ(player->current(0)->name(), "idle");
+  EXPECT_NEAR(animator->normalizedTime(), 1.5f, 0.001f);
+  animator->crossFade("Born", 0.2f);  // of half a second
+  EXPECT_EQ(player->current(0)->name(), "spawn");
+  EXPECT_NEAR(player->current(0)->mixDuration, 0.1f, 0.001f);
+  app.step(20);
+  EXPECT_TRUE(animator->is("Born"));
+  app.step(2);
+  EXPECT_TRUE(animator->is("Rest"));
+  EXPECT_EQ(player->current(0)->name(), "idle");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/animation/SkeletalAnimation.h"
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Authored.h"
@@ -62,10 +63,9 @@ float Animator::normalizedTime(int layer) const {
   auto at = static_cast<std::size_t>(layer);
   if (layer < 0 || at >= layers_.size()) return 0;
   const Layer& l = *layers_[at];
-  const AnimationClip* clip = l.state->clip.get();
-  if (!clip || clip->length <= timeSlack) return 1;
-  if (!clip->loop && l.head.over(clip->length)) return 1;
-  return l.head.time() / clip->length;
+  if (l.length <= timeSlack) return 1;
+  if (!l.loops && l.head.over(l.length)) return 1;
+  return l.head.time() / l.length;
 }
 
 int Animator::layerNumber(std::string_view name) const {
@@ -113,7 +113,29 @@ void Animator::prepare() {
     for (const auto& state : l.states)
       if (state.clip) layers_.back()->targets.learn(object(), *state.clip);
     layers_.back()->state = l.first.empty() ? &l.states.front() : l.find(l.first);
+    begin(static_cast<int>(layers_.size()) - 1, 0, 0);
   }
+}
+
+// Sets the layer to the beginning of its state.
+void Animator::begin(int layer, float share, float fade) {
+  Layer& l = *layers_[static_cast<std::size_t>(layer)];
+  const AnimatorStates::State& state = *l.state;
+  l.length = state.clip ? state.clip->length : 0;
+  l.loops = state.clip ? state.clip->loop : state.loop;
+  if (!state.figure.empty()) {
+    if (auto* figure = object()->getBelow<SkeletalAnimation>(true)) {
+      TrackEntryRef entry = figure->set(layer, state.figure, state.loop);
+      entry->timeScale = state.speed;
+      if (fade > 0) entry->mixDuration = fade;
+      if (share > 0) entry->setTime(share * entry->duration());
+      if (!state.clip) l.length = entry->duration();
+    } else {
+      logWarning(fmt::format("{} has no figure to play \"{}\"", object()->path(), state.figure));
+    }
+  }
+  l.head = {};
+  if (share > 0) l.head.set(share * l.length, l.length, l.loops);
 }
 
 void Animator::setStates(Asset<AnimatorStates> states) {
@@ -128,9 +150,7 @@ void Animator::enter(int layer, const AnimatorStates::State* state, float share,
   if (fade > 0) l.targets.keep();
   l.state = state;
   l.fade = fade, l.faded = 0;
-  l.head = {};
-  if (state->clip && share > 0)
-    l.head.set(share * state->clip->length, state->clip->length, state->clip->loop);
+  begin(layer, share, fade);
   if (fade <= 0) l.targets.restore(state->clip.get());
   show(l);
 }
@@ -155,7 +175,8 @@ void Animator::crossFade(std::string_view name, float share, int layer) {
   int in = layer;
   if (findState(name, in)) layer = in;
   const auto at = static_cast<std::size_t>(layer);
-  crossFadeSeconds(name, layer >= 0 && at < layers_.size() ? share * layers_[at]->state->length() : 0, layer);
+  const Layer* l = layer >= 0 && at < layers_.size() ? layers_[at].get() : nullptr;
+  crossFadeSeconds(name, l && l->state->speed > 0 ? share * l->length / l->state->speed : 0, layer);
 }
 
 void Animator::crossFadeSeconds(std::string_view name, float seconds, int layer) {
@@ -179,7 +200,7 @@ void Animator::show(Layer& l) {
   const AnimationClip* clip = l.state->clip.get();
   if (l.fade > 0) l.targets.restore(clip, weight);
   if (weight >= 1) l.fade = 0;
-  if (clip) l.targets.apply(object(), *clip, l.head.inRound(clip->length, clip->loop), weight);
+  if (clip) l.targets.apply(object(), *clip, l.head.inRound(l.length, l.loops), weight);
   l.targets.tell();
 }
 
@@ -192,14 +213,14 @@ void Animator::update(float seconds) {
       Layer& l = *layers_[i];
       const AnimatorStates::State* state = l.state;
       const AnimationClip* clip = state->clip.get();
-      const float length = clip ? clip->length : 0, due = left * state->speed;
+      const float length = l.length, due = left * state->speed;
       const bool follows = !state->next.empty();
       const float over = l.head.time() + due - length;
       const float part = follows && over > 0 ? std::max(0.0f, due - over) : due;
       l.faded += left;
       static const std::vector<AnimationClip::EventKey> noEvents;
       l.head.advance(
-          part, length, clip && clip->loop && !follows, clip ? clip->events : noEvents,
+          part, length, l.loops && !follows, clip ? clip->events : noEvents,
           [&](const AnimationClip::EventKey& key) {
             object()->callMethod(key.method, key.argument);
             return self && l.state == state;

@@ -12,14 +12,20 @@ namespace engine {
 //   {"layers": [{"name": "Base", "first": "Hidden", "states": [{"name": "Hidden", "clip": "@UI/Hide"},
 //   {"name": "Show", "clip": "@UI/Show", "next": "Idle"}]}],
 //    "triggers": {"Open": "Show"}}
+// A state may also play an animation of the first skeletal figure on or below the animator's object; without
+// a clip it lasts as long as that.
 struct AnimatorStates {
   struct State {
     std::string name;
     Asset<AnimationClip> clip;  // none: a state that lasts no time
+    std::string figure;         // the figure's animation
+    bool loop = false;          // of the figure; a clip tells it itself
     float speed = 1;
     std::string next;  // follows at its end
-    void fields(Fields& f) { f("name", name), f("clip", clip), f("speed", speed), f("next", next); }
-    float length() const { return clip && speed > 0 ? clip->length / speed : 0; }
+    void fields(Fields& f) {
+      f("name", name), f("clip", clip), f("figure", figure), f("loop", loop), f("speed", speed),
+          f("next", next);
+    }
   };
   struct Layer {
     std::string name, first;  // none: the first state of the list
@@ -75,6 +81,8 @@ class Animator final : public Component {
  private:
   struct Layer {
     const AnimatorStates::State* state = nullptr;
+    float length = 0;  // of the state, at its own speed
+    bool loops = false;
     Playhead head;
     ClipTargets targets;
     float fade = 0, faded = 0;
@@ -85,6 +93,7 @@ class Animator final : public Component {
     return findState(state, layer);
   }
   void enter(int layer, const AnimatorStates::State* state, float share, float fade);
+  void begin(int layer, float share, float fade);
   void show(Layer& layer);
 
   Asset<AnimatorStates> states_;
