@@ -1,7 +1,5 @@
 #include "board/battles/presentation/SquidArm.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -44,25 +42,6 @@ void SquidArm::RefreshMesh() {
   }
 }
 
-Mat4 SquidArmBone::GetMatrix() const {
-  Mat4 m;
-  const float rows[4][4] = {{m00, m10, m20, 0}, {m01, m11, m21, 0}, {m02, m12, m22, 0}, {m03, m13, m23, 1}};
-  std::copy(&rows[0][0], &rows[0][0] + 16, &m.m[0][0]);
-  return m;
-}
-void SquidArmBone::CopyFromMatrix(const Mat4& m) {
-  m00 = m.m[0][0], m10 = m.m[0][1], m20 = m.m[0][2];
-  m01 = m.m[1][0], m11 = m.m[1][1], m21 = m.m[1][2];
-  m02 = m.m[2][0], m12 = m.m[2][1], m22 = m.m[2][2];
-  m03 = m.m[3][0], m13 = m.m[3][1], m23 = m.m[3][2];
-}
-
-void SquidVertex::Normalize() {
-  float sum = 0;
-  for (const SquidBoneWeight& w : weights) sum += w.Weight;
-  for (SquidBoneWeight& w : weights) w.Weight /= sum;
-}
-
 void RiggedSquidArm::CreateBones() {
   bones_.clear(), squidVertices_.clear();
   if (setup_.numBones < 1) return;
@@ -75,24 +54,8 @@ void RiggedSquidArm::CreateBones() {
   }
 }
 
-std::vector<SquidBoneWeight> RiggedSquidArm::FindWeightsFromPosition(Vec3 position) const {
-  std::vector<SquidBoneWeight> weights;
-  for (std::size_t i = 0; i < bones_.size(); ++i) {
-    const float weight = setup_.weightCurve.evaluate(GetDistanceToBone(bones_[i], position));
-    if (weight > 0.001f)
-      weights.push_back({static_cast<std::int32_t>(i), weight, position - Vec3{0, 0, bones_[i].m23}});
-  }
-  return weights;
-}
-
 void RiggedSquidArm::BindMesh() {
-  for (Vec3 p : squidArm_.MeshBuilder().vertices) {
-    SquidVertex vertex{FindWeightsFromPosition(p)};
-    if (vertex.weights.empty())
-      throw engine::Error(fmt::format("No weights found for vertex ({:.2f}, {:.2f}, {:.2f})", p.x, p.y, p.z));
-    vertex.Normalize();
-    squidVertices_.push_back(std::move(vertex));
-  }
+  squidVertices_ = BindToBones(bones_, setup_.weightCurve, squidArm_.MeshBuilder().vertices);
 }
 
 void RiggedSquidArm::UpdateBones(float splineOffset) {
@@ -111,18 +74,7 @@ void RiggedSquidArm::UpdateBones(float splineOffset) {
 }
 
 void RiggedSquidArm::UpdateVertices() {
-  std::vector<Vec3>& vertices = squidArm_.MeshBuilder().vertices;
-  for (std::size_t k = 0; k < squidVertices_.size(); ++k) {
-    Vec3 sum;
-    for (const SquidBoneWeight& w : squidVertices_[k].weights) {
-      const SquidArmBone& b = bones_[static_cast<std::size_t>(w.BoneIndex)];
-      const Vec3 p = w.LocalPosition;
-      sum += w.Weight * Vec3{b.m00 * p.x + b.m01 * p.y + b.m02 * p.z + b.m03,
-                             b.m10 * p.x + b.m11 * p.y + b.m12 * p.z + b.m13,
-                             b.m20 * p.x + b.m21 * p.y + b.m22 * p.z + b.m23};
-    }
-    vertices[k] = sum;
-  }
+  FollowBones(bones_, squidVertices_, squidArm_.MeshBuilder().vertices);
 }
 
 void VisualSquidArm::Rebuild() {

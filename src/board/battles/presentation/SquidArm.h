@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/battles/presentation/TransformSpline.h"
+#include "board/piecevisuals/procedural/BoneChain.h"
 #include "engine/math/Curve.h"
 #include "engine/resources/Asset.h"
 #include "foundation/geometry/MeshBuilder.h"
@@ -64,23 +65,9 @@ class SquidArm {
   ::MeshBuilder meshBuilder_;
 };
 
-struct SquidArmBone {
-  Mat4 GetMatrix() const;
-  void CopyFromMatrix(const Mat4& m);
-  float PositionOnSpline = 0;
-  // The upper rows of its matrix, column by column; the last column is where it stands.
-  float m00 = 1, m10 = 0, m20 = 0, m01 = 0, m11 = 1, m21 = 0, m02 = 0, m12 = 0, m22 = 1, m03 = 0, m13 = 0,
-        m23 = 0;
-};
-struct SquidBoneWeight {
-  std::int32_t BoneIndex = 0;
-  float Weight = 0;
-  Vec3 LocalPosition;  // of the vertex, as seen from the bone at rest
-};
-struct SquidVertex {
-  void Normalize();
-  std::vector<SquidBoneWeight> weights;
-};
+using SquidArmBone = ChainBone;
+using SquidBoneWeight = BoneWeight;
+using SquidVertex = BoneVertex;
 
 class RiggedSquidArm {
  public:
@@ -91,10 +78,9 @@ class RiggedSquidArm {
   void Refresh(float splineOffset) { UpdateBones(splineOffset), UpdateVertices(); }
   void UpdateBones(float splineOffset);
   void UpdateVertices();
-  float GetDistanceToBone(const SquidArmBone& bone, Vec3 position) const {
-    return std::abs(bone.m23 - position.z);
+  std::vector<SquidBoneWeight> FindWeightsFromPosition(Vec3 position) const {
+    return FindBoneWeights(bones_, setup_.weightCurve, position);
   }
-  std::vector<SquidBoneWeight> FindWeightsFromPosition(Vec3 position) const;
 
   const std::vector<SquidArmBone>& Bones() const { return bones_; }
   const std::vector<SquidVertex>& Vertices() const { return squidVertices_; }
