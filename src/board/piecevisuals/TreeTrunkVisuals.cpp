@@ -14,10 +14,7 @@ void TreeTrunkVisuals::OnInitialized() {
   if (auto* health = Piece().States.GetState<CappedHealthState>())
     health->HitPointsChanged.add(engine::UntilGone<Component>(this),
                                  [this](std::int32_t, std::int32_t current) { OnHitPointsChanged(current); });
-  if (auto* scenes = VisualBoard().object()->get<VisualMarinescapeSystem>())
-    if (auto* scene = scenes->Marinescape())
-      if (auto* components = scene->ComponentRetriever())
-        marinescapeCamera_ = components->GetComponent<Dunmere::Marinescapes::IMarinescapeCamera>();
+  environmentCamera_ = VisualMarinescapeSystem::EnvironmentCameraOf(VisualBoard());
   leftNeighbor_ = FindNeighbor(Coord::Left), rightNeighbor_ = FindNeighbor(Coord::Right);
   hitAnimationData_ = &GetRelevantHitAnimationData();
   Place* figure = skeletonAnimation->place();
@@ -91,9 +88,8 @@ void TreeTrunkVisuals::PropagateHitToNeighbor(const BoardEngine::Piece* targetPi
 // Effects live on the board, the trunk in the scene behind it: they meet at the same point of the screen.
 void TreeTrunkVisuals::SpawnEffect(const Asset<BoardEffect>& effect, Vec3 offset) {
   Vec3 world = place()->worldPosition();
-  engine::Camera* scene = marinescapeCamera_ ? marinescapeCamera_->EnvironmentCamera() : nullptr;
   engine::Camera* board = VisualBoard().BoardCamera();
-  if (scene && board) world = board->viewportToWorld(scene->worldToViewport(world));
+  if (environmentCamera_ && board) world = board->viewportToWorld(environmentCamera_->worldToViewport(world));
   const Vec3 at = VisualBoard().BoardRoot()->pointFromWorld(world);
   VisualBoard().Pool().SpawnEffectInstance(effect.get(),
                                            Vec3{at.xy(), VisualBoard().GetDepth(at, 4)} + offset,

@@ -50,7 +50,7 @@ class TreeTrunkVisuals final : public VisualComponent {
   const BattleTargetSystem* battleTargetSystem_ = nullptr;
   const BoardEngine::Piece *leftNeighbor_ = nullptr, *rightNeighbor_ = nullptr;
   const TreeTrunkHitAnimationData* hitAnimationData_ = nullptr;
-  Dunmere::Marinescapes::IMarinescapeCamera* marinescapeCamera_ = nullptr;
+  Ref<engine::Camera> environmentCamera_;  // may go before the trunk
 };
 
 }  // namespace DunmereGameBoard

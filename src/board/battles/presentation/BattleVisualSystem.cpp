@@ -66,9 +66,10 @@ void BattleVisualSystem::CreateArena() {
   const auto* scene = visualMarinescapeSystem ? visualMarinescapeSystem->Marinescape() : nullptr;
   arena_ = scene ? scene->ComponentRetriever()->GetComponent<IBattleArena>() : nullptr;
   if (!arena_)
-    throw engine::Error(fmt::format("No IBattleArea implemented in Environment with id '{}', this environment "
-                                    "cannot be used for battle!",
-                                    MarinescapeId()));
+    throw engine::Error(
+        fmt::format("No IBattleArea implemented in Environment with id '{}', this environment "
+                    "cannot be used for battle!",
+                    MarinescapeId()));
   arena_->BattleStarted(*this);
 }
 

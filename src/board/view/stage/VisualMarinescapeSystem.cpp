@@ -55,6 +55,18 @@ void VisualMarinescapeSystem::destroyed() {
   marinescape_.reset();
 }
 
+engine::Camera* VisualMarinescapeSystem::EnvironmentCamera() const {
+  const auto* components = marinescape_ ? marinescape_->ComponentRetriever() : nullptr;
+  const auto* camera =
+      components ? components->GetComponent<Dunmere::Marinescapes::IMarinescapeCamera>() : nullptr;
+  return camera ? camera->EnvironmentCamera() : nullptr;
+}
+
+engine::Camera* VisualMarinescapeSystem::EnvironmentCameraOf(VisualBoard& visualBoard) {
+  const auto* system = visualBoard.object()->get<VisualMarinescapeSystem>();
+  return system ? system->EnvironmentCamera() : nullptr;
+}
+
 void VisualMarinescapeBoardBackgroundChanger::MarinescapeInitialized(VisualBoard& visualBoard) {
   auto* background = visualBoard.object()->get<VisualBoardBackground>();
   auto* renderer = background && background->tileMesh

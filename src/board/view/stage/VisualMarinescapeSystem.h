@@ -23,6 +23,9 @@ class VisualMarinescapeSystem final : public VisualSystem,
   Dunmere::Marinescapes::IMarinescape* Marinescape() const {
     return marinescape_.get();
   }  // none when none could load
+  // Draws the scene; none where that stands in the board's own space.
+  engine::Camera* EnvironmentCamera() const;
+  static engine::Camera* EnvironmentCameraOf(VisualBoard& visualBoard);
 
   Asset<Object> plainWater;  // behind a level whose scene can't be shown
 

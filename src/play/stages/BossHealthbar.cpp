@@ -1,0 +1,46 @@
+#include "play/stages/BossHealthbar.h"
+
+namespace DunmereGameBoard {
+
+TYPE(BossHealthbar)
+
+void BossHealthbar::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
+  levelStageChanged_ = attempt.StageChanged.add(
+      Ref<Component>(this), [this](play::ILevelStage& stage) { VisualLevelAttemptOnStageChanged(stage); });
+  if (attempt.LevelStage()) VisualLevelAttemptOnStageChanged(*attempt.LevelStage());
+}
+
+void BossHealthbar::VisualLevelAttemptOnStageChanged(play::ILevelStage& stage) {
+  auto* battle = stage.GameBoard().GetSystem<BattleTargetSystem>();
+  if (!battle) return;
+  battleTargetSystem_ = battle;
+  battleStageChanged_ =
+      battle->StageChanged.add(Ref<Component>(this), [this] { BattleTargetSystemOnStageChanged(); });
+  BattleTargetSystemOnStageChanged();
+}
+
+void BossHealthbar::BattleTargetSystemOnStageChanged() {
+  const std::vector<Piece*>& targets = battleTargetSystem_->BattleTargetPieces();
+  if (targets.size() == 1)
+    Initialize(*targets.front());
+  else
+    healthBar->object()->setActive(false);
+}
+
+void BossHealthbar::Initialize(Piece& boss) {
+  wasHit_ = boss.WasHit.add(Ref<Component>(this), [this](const HitInfo&) { Refresh(); });
+  healthState_ = boss.States.GetStateImplementing<IHealthState>();
+  maxHealth_ = healthState_ ? healthState_->GetHitPoints() : 0;
+  healthBar->object()->setActive(true);
+  Refresh();
+}
+
+void BossHealthbar::Refresh() {
+  const std::int32_t hitPoints = healthState_ ? healthState_->GetHitPoints() : 0;
+  if (hitPoints < 1)
+    healthBar->object()->setActive(false);
+  else
+    healthBar->Reflect(hitPoints, maxHealth_);
+}
+
+}  // namespace DunmereGameBoard
