@@ -24,6 +24,9 @@ struct BattleData final : BoardEngine::LevelFeatureData, IBattleWorld {
   void fields(engine::Fields& f) override { f("stages", Stages); }
 };
 
+// The number that a level asks for, or the most that a battle can bear; that is told.
+std::int32_t WithinReason(std::int32_t number, std::string_view what);
+
 class IBattleWorldFactory {
  public:
   // None for a level without one. It stays the factory's or the document's.

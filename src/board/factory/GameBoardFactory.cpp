@@ -43,8 +43,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
                                                                  const LevelData& levelData,
                                                                  IMovesTracker& movesTracker) {
   if (!levelData.GetData<LevelBasicData>()) throw engine::Error("The level document has no basic record 'b'");
-  auto* evaluators = engine::resources::load<TargetEvaluationSetup>("CellTargetEvaluatorSetup");
-  if (!evaluators) throw engine::Error("Unable to load the targeting rules 'CellTargetEvaluatorSetup'");
+  const TargetEvaluationSetup& evaluators = LoadTargetEvaluationSetup("CellTargetEvaluatorSetup");
 
   auto gameBoard = std::make_unique<GameBoard>(BoardCoreAssets::LoadPieceDefinitions(),
                                                BoardCoreAssets::LoadSettings(), seed, movesTracker);
@@ -75,7 +74,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
 
   auto& evaluation = *board.Make<CompositeTargetEvaluation>();
   dependencies.Register(evaluation);
-  evaluation.AddEvaluator(&ADD(CellTargetEvaluation, board, *evaluators));
+  evaluation.AddEvaluator(&ADD(CellTargetEvaluation, board, evaluators));
   ADD(PowerTargetEvaluation, evaluation, board, goals);
   auto& combos = ADD(PowerComboSystem, board);
   auto& colorRules = *board.Make<ColorGroupRuleFactory>(board, *board.CreateRandom());

@@ -1,5 +1,7 @@
 #include "board/powers/TargetEvaluation.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "board/powers/Rocket.h"
@@ -14,22 +16,32 @@ std::int32_t TargetEvaluator::ValueOf(std::string_view id, std::int32_t otherwis
   return otherwise;
 }
 
+const TargetEvaluationSetup& LoadTargetEvaluationSetup(std::string_view name) {
+  auto* setup = engine::resources::load<TargetEvaluationSetup>(name);
+  if (!setup) throw engine::Error(fmt::format("Unable to load the targeting rules '{}'", name));
+  return *setup;
+}
+
+void TargetEvaluators::Start(const TargetEvaluationSetup& setup, GameBoard& gameBoard) {
+  for (const auto& e : setup.targetEvaluators)
+    if (e) evaluators_.push_back(e->CreateCopy(gameBoard.Region));
+  for (TargetEvaluator* e : evaluators_) e->OnBoardStart(gameBoard, evaluators_);
+}
+
+std::int32_t TargetEvaluators::Evaluate(const Piece* piece, const IGoalClassifier& goals,
+                                        const Piece* attacker, const Piece* payload) const {
+  if (!Accepts(piece->Definition().hitFlags, HitType::Power)) return 0;
+  std::int32_t sum = 0;
+  for (const TargetEvaluator* e : evaluators_) sum += e->EvaluateTarget(piece, goals, attacker, payload);
+  return sum;
+}
+
 CellTargetEvaluation::CellTargetEvaluation(GameBoard& gameBoard, const TargetEvaluationSetup& setup)
     : gameBoard_(gameBoard), setup_(setup), random_(*gameBoard.CreateRandom()) {}
 
 void CellTargetEvaluation::Start() {
   gameBoard_.Cells.EnabledCellsChanged.add([this] { cellsToSearch_.clear(); });
-  for (const auto& e : setup_.targetEvaluators)
-    if (e) evaluators_.push_back(e->CreateCopy(gameBoard_.Region));
-  for (TargetEvaluator* e : evaluators_) e->OnBoardStart(gameBoard_, evaluators_);
-}
-
-std::int32_t CellTargetEvaluation::CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals,
-                                                        const Piece* attacker, const Piece* payload) const {
-  if (!Accepts(piece->Definition().hitFlags, HitType::Power)) return 0;
-  std::int32_t sum = 0;
-  for (const TargetEvaluator* e : evaluators_) sum += e->EvaluateTarget(piece, goals, attacker, payload);
-  return sum;
+  evaluators_.Start(setup_, gameBoard_);
 }
 
 std::vector<TargetValue> CellTargetEvaluation::CalculateTargetValues(const IGoalClassifier& goals,

@@ -86,6 +86,20 @@ class TargetEvaluationSetup {
   std::vector<std::shared_ptr<TargetEvaluator>> targetEvaluators;
 };
 
+const TargetEvaluationSetup& LoadTargetEvaluationSetup(std::string_view name);  // throws without one
+
+// A board's own copies of the rules of a setup.
+class TargetEvaluators {
+ public:
+  void Start(const TargetEvaluationSetup& setup, GameBoard& gameBoard);
+  // 0 for a piece that power pieces can't hit.
+  std::int32_t Evaluate(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
+                        const Piece* payload) const;
+
+ private:
+  std::vector<TargetEvaluator*> evaluators_;
+};
+
 // Scores the cells of the board by its setup's rules.
 class CellTargetEvaluation final : public ISystem, public ITargetEvaluation {
  public:
@@ -95,7 +109,9 @@ class CellTargetEvaluation final : public ISystem, public ITargetEvaluation {
                                                  const std::vector<Coord>& formation, const Piece* attacker,
                                                  const Piece* payload) override;
   std::int32_t CalculateTargetValue(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
-                                    const Piece* payload) const override;
+                                    const Piece* payload) const override {
+    return evaluators_.Evaluate(piece, goals, attacker, payload);
+  }
   bool CanPieceBeTargetedWithoutCell(const Piece*) const override { return false; }
   bool TryGetPosition(const Piece* piece, Coord& position) const override;
 
@@ -103,7 +119,7 @@ class CellTargetEvaluation final : public ISystem, public ITargetEvaluation {
   GameBoard& gameBoard_;
   const TargetEvaluationSetup& setup_;
   IRandom& random_;
-  std::vector<TargetEvaluator*> evaluators_;
+  TargetEvaluators evaluators_;
   std::vector<Cell*> cellsToSearch_;  // enabled cells in a shuffled order, until they change
 };
 
