@@ -1,78 +1,71 @@
 #include <gtest/gtest.h>
 
-#include "engine/storage/Storage.h"
-#include "foundation/boot/Boot.h"
-#include "foundation/composition/Container.h"
-#include "play/mainlevels/MainProgression.h"
+#include "engine/canvas/Image.h"
+#include "foundation/console/Console.h"
 #include "player/account/Account.h"
-#include "player/profiles/ProfileViews.h"
 #include "service/LocalService.h"
-#include "support/Folder.h"
-#include "support/Game.h"
+#include "support/HomeScreen.h"
 
 namespace {
 
-using QuellarModules::ProfileViews::IProfileViews;
+using QuellarModules::RuntimeConsole::Console;
 
-class ProfileTest : public testing::Test {
+class ProfileTest : public HomeScreen {
  protected:
-  ProfileTest() {
-    service.keepRequests();
-    game.step(5);
-    account = container().Resolve<IAccount>();
-  }
-  static DIContainer& container() { return *Dunmere::BootStrapping::Boot::Container(); }
+  ProfileTest() { service.keepRequests(); }
   void waitFor(const std::string& path) {
-    ASSERT_TRUE(game.runUntil([&] { return game.object(path); })) << path;
-    game.step(40);
+    ASSERT_TRUE(game->runUntil([&] { return game->object(path); })) << path;
+    game->step(40);
   }
   void tapTwice(const std::string& path) {
-    const engine::Vec2 at = game.centreOf(path);
-    game.tap(at), game.tap(at);
+    const engine::Vec2 at = Game::centreOf(path);
+    game->tap(at), game->tap(at);
   }
-  // Somebody new would be in the first level.
-  static engine::App::Options playedBefore(const Folder& folder) {
-    engine::App::Options options;
-    options.scene = "Boot", options.storage = folder.path();
-    Game game(options);
-    game.step(5);
-    container().Resolve<IMainProgressionModelWriter>()->SetProgress(2);
-    engine::storage::saveToDisk();
-    return options;
+  IAccount& account() { return *get<IAccount>(); }
+  // What the settings show of the player.
+  std::string face() {
+    game->tap("MainView/TabBar/Buttons/SettingsTabButton"), game->step(30);
+    const engine::Object* shown = game->object(profile + "/UserImage/Face");
+    return shown->activeInScene() ? shown->get<engine::Image>()->sprite()->name : "none";
   }
-  Folder folder;
+
+  const std::string profile = "MainView/ContentLocation/SettingsTabContent/Profile";
   service::LocalService service{folder.path()};
-  Game game{playedBefore(folder)};
-  IAccount* account;
-  FiberRunner fibers;
 };
 
-TEST_F(ProfileTest, IsMadeInTwoStepsAndChangedLater) {
-  EnumeratorResult<bool> made;
-  fibers.Run(container().Resolve<IProfileViews>()->ShowCreateView(made));
+TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
+  startAt(2);
+  ASSERT_TRUE(isHome());
+  Console().Execute("Level 10");
   waitFor("ProfileCreateNameView");
   tapTwice("ProfileCreateNameView/Panel/Confirm");  // grey: no name yet
-  game.type("Anna");
+  game->type("Anna");
   tapTwice("ProfileCreateNameView/Panel/Confirm");
   waitFor("ProfileCreateAvatarView");
-  const engine::Place* faces = game.object("ProfileCreateAvatarView/Panel/Grid")->place();
+  const engine::Place* faces = game->object("ProfileCreateAvatarView/Panel/Grid")->place();
   ASSERT_EQ(faces->childCount(), 13);
   faces->child(2)->object()->setName("Seal");
-  game.tap("ProfileCreateAvatarView/Panel/Grid/Seal");
+  tapTwice("ProfileCreateAvatarView/Panel/Grid/Seal");
   tapTwice("ProfileCreateAvatarView/Panel/Confirm");
-  ASSERT_TRUE(game.runUntil([&] { return made.value(); }));
-  EXPECT_EQ(account->GetProfile()->Name(), "Anna");
-  EXPECT_EQ(account->GetProfile()->Avatar().Id, "seal");
+  ASSERT_TRUE(game->runUntil([&] { return account().HasValidProfile(); }));
+  EXPECT_EQ(account().GetProfile()->Name(), "Anna");
+  game->step(60);
+  EXPECT_EQ(face(), "avatar-seal");
   EXPECT_EQ(service.received("/profile/v1/create").size(), 1u);
-  EXPECT_EQ(service.data()["devices"].asTable()->size(), 1u);
 
-  fibers.Run(container().Resolve<IProfileViews>()->ShowEditView(made));
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(face(), "avatar-seal");
+  tapTwice(profile + "/Edit");
   waitFor("ProfileEditView");
-  game.tap("ProfileEditView/Panel/Name");
-  game.key("End");
-  game.type("belle");
+  game->tap("ProfileEditView/Panel/Name");
+  game->key("End");
+  game->type("belle");
   tapTwice("ProfileEditView/Panel/Confirm");
-  ASSERT_TRUE(game.runUntil([&] { return account->GetProfile()->Name() == "Annabelle"; }));
+  EXPECT_TRUE(game->runUntil([&] { return account().GetProfile()->Name() == "Annabelle"; }));
+  EXPECT_TRUE(game->runUntil([&] { return !game->object("ProfileEditView"); }));
+  for (const char* kind : {"devices", "profiles"})
+    EXPECT_EQ(service.data()[kind].asTable()->size(), 1u) << kind;
 }
 
 }  // namespace

@@ -95,7 +95,9 @@ class PersistedStateHandler final : public IPersistedStateHandler {
   const std::optional<CloudUser>& GetCachedUser() const override { return state.CloudUser; }
   void SetUserHash(std::optional<std::string> hash) override { Set(state.CloudUserHash, std::move(hash)); }
   const std::optional<std::string>& GetUserHash() const override { return state.CloudUserHash; }
-  void SetPreviousExternalId(std::string id) override { Set(state.PreviousExternalId, std::optional(std::move(id))); }
+  void SetPreviousExternalId(std::string id) override {
+    Set(state.PreviousExternalId, std::optional(std::move(id)));
+  }
   const std::optional<std::string>& GetPreviousExternalId() const override {
     return state.PreviousExternalId;
   }

@@ -80,58 +80,57 @@ class ProfileCreateViewController final : public IProfileCreateViewController {
   explicit ProfileCreateViewController(Collaborators with) : with(with) {}
   Step ShowView(EnumeratorResult<bool> result) override {
     co_yield Busy(with.dialogs, L::Get(with.strings.loadingText));
-    std::string name;
-    co_yield AskForName(name);
-    co_yield AskForAvatar(name);
+    co_yield AskForName();
+    co_yield AskForAvatar();
     result.set(true);
   }
 
  private:
-  Step AskForName(std::string& name) {
+  Step AskForName() {
     hasFinalResult = false;
     IProfileCreateNameView* view = with.assets.CreateProfileCreateNameView();
     Ref<engine::Object> object = view->gameObject();
     with.viewPresentation.ShowView(view);
-    if (validator.IsViewValid(view)) {
-      if (std::string first = FirstNameOutside(with.account); !first.empty())
-        view->SetProfileNameInput(first);
-      view->ConfirmPressed.add([this] { hasFinalResult = true; });
-    }
+    // Only until the step ends: a press on the view that closes must not confirm the next one.
+    const engine::ScopedToken confirmed = view->ConfirmPressed.add([this] { hasFinalResult = true; });
+    if (std::string first = FirstNameOutside(with.account); validator.IsViewValid(view) && !first.empty())
+      view->SetProfileNameInput(first);
     while (!hasFinalResult && object) co_yield nullptr;
     if (object) name = view->GetTypedName();
     Close(with.viewPresentation, view, object);
   }
 
-  Step AskForAvatar(const std::string& name) {
+  Step AskForAvatar() {
     hasFinalResult = false;
     IProfileCreateAvatarView* view = with.assets.CreateProfileCreateAvatarView();
     Ref<engine::Object> object = view->gameObject();
     with.viewPresentation.ShowView(view);
     auto selection = with.widgets.CreateAvatarSelectionController();
-    co_yield Fiber::OnExit{[selection] { selection->TearDown(); }};
+    co_yield Fiber::OnExit{[selection, fiber = editProfileFiber] {
+      selection->TearDown();
+      Fiber::TerminateIfAble(fiber);
+    }};
     selection->Setup();
     view->ShowGrid();
     selection->ShowAvatarsInGrid([view](const Widgets& widgets) { view->HandleGridWidgets(widgets); });
-    view->ConfirmPressed.add([this] { hasFinalResult = true; });
+    const engine::ScopedToken confirmed = view->ConfirmPressed.add([this] { hasFinalResult = true; });
     while (!hasFinalResult && object) co_yield nullptr;
     const std::shared_ptr<Avatar> avatar = selection->GetSelectedAvatar();
     co_yield with.profileAccess.Synchronize({});  // the service may know a profile of this device already
 
-    hasFinalResult = false;
-    editProfileFiber->Start(Update(name, avatar));
-    while (!hasFinalResult && !editProfileFiber->IsTerminated()) co_yield nullptr;
-    Fiber::TerminateIfAble(editProfileFiber);
+    editProfileFiber->Start(Update(avatar));
+    while (!editProfileFiber->IsTerminated()) co_yield nullptr;
     Close(with.viewPresentation, view, object);
   }
 
-  Step Update(std::string name, std::shared_ptr<Avatar> avatar) {
+  Step Update(std::shared_ptr<Avatar> avatar) {
     auto command = with.commands.CreateUpdateProfileCommand(name, avatar);
     co_yield command->Execute({});
-    hasFinalResult = true;
   }
 
   Collaborators with;
   ViewValidator validator;
+  std::string name;
   bool hasFinalResult = false;
   std::shared_ptr<Fiber> editProfileFiber = Fiber::Create();
 };
@@ -161,12 +160,12 @@ class ProfileEditViewController final : public IProfileEditViewController {
   void Initialize(IProfileEditView* view, const std::shared_ptr<IAvatarSelectionController>& selection) {
     const bool known = with.account.HasValidProfile();
     view->SetAsEditOrCreate(known);
-    view->ConfirmPressed.add([this, view, selection] {
+    tokens_[0] = view->ConfirmPressed.add([this, view, selection] {
       auto avatar = std::make_shared<Avatar>(*selection->GetSelectedAvatar());
       avatar->Features = with.account.GetProfile()->Avatar().Features;  // the frame stays
       editProfileFiber->Start(Update(view->GetTypedName(), avatar));
     });
-    view->ClosePressed.add([this] { didUpdate = false, hasFinalResult = true; });
+    tokens_[1] = view->ClosePressed.add([this] { didUpdate = false, hasFinalResult = true; });
     view->SetTitleLabel(
         L::Get(known ? with.strings.editProfileHeaderText : with.strings.createProfileHeaderText));
     view->SetProfileNameInput("Player");
@@ -194,6 +193,7 @@ class ProfileEditViewController final : public IProfileEditViewController {
   ViewValidator validator;
   bool hasFinalResult = false, didUpdate = false;
   std::shared_ptr<Fiber> editProfileFiber = Fiber::Create();
+  engine::ScopedToken tokens_[2];
 };
 
 class ProfileViewControllersFactory final : public IProfileViewControllersFactory {

@@ -115,8 +115,8 @@ Step UserSettingsSelectorAnalyticsDecorator::HandleSwitchingUser(UserSettingsDTO
 Step PatchRequestRunner::PatchCloudData(EnumeratorResult<PatchCloudDataResult> result) {
   engine::Table set, unset;
   changes.GetChanges(set, unset);
-  info("PATCH SET: {}", JSON::MiniJsonExtensions::toJson(set));
-  info("PATCH UNSET: {}", JSON::MiniJsonExtensions::toJson(unset));
+  info("PATCH SET: {}", JSON::MiniJsonExtensions::toPrettyJson(set));
+  info("PATCH UNSET: {}", JSON::MiniJsonExtensions::toPrettyJson(unset));
   auto request =
       requests.CreateUserSettingsPathRequest({cloud.Get()->Version, set, unset}, RequestPriority::Default);
   co_yield request->Execute();
