@@ -70,7 +70,8 @@ TextBoard::TextBoard(std::string_view drawing, const Options& options) : moves(o
   // A running game has its own.
   if (!engine::App::current().started()) engine::resources::open("assets");
   auto document = Document(drawing, options);
-  board = CollectGoalGameBoardFactory().CreateGameBoard(options.seed, *document, moves);
+  CollectGoalGameBoardFactory ordinary;
+  board = (options.factory ? *options.factory : ordinary).CreateGameBoard(options.seed, *document, moves);
   board->LoadBoard(document);
   board->Start();
 }

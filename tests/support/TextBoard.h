@@ -20,6 +20,7 @@ class TextBoard {
     bool spawner = false;
     std::string records;  // more feature records
     std::string pieces;   // more pieces, as documents list them: {"x":0,"y":0,"id":"g"}
+    DunmereGameBoard::IGameBoardFactory* factory = nullptr;  // of another kind of stage
   };
   explicit TextBoard(std::string_view drawing) : TextBoard(drawing, Options{}) {}
   TextBoard(std::string_view drawing, const Options& options);

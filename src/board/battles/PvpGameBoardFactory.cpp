@@ -1,0 +1,44 @@
+#include "board/battles/PvpGameBoardFactory.h"
+
+#include "board/battles/BattleTargetEvaluation.h"
+#include "board/battles/BulletHitLogic.h"
+#include "board/battles/MovableTargets.h"
+#include "board/battles/PvpEnemySystem.h"
+
+namespace DunmereGameBoard {
+namespace {
+
+class PvpTargetEvaluatorSetupProvider final : public ITargetEvaluationSetupProvider {
+ public:
+  const TargetEvaluationSetup& GetSetup() const override {
+    auto* setup = engine::resources::load<TargetEvaluationSetup>("PvpTargetEvaluatorSetup");
+    if (!setup) throw engine::Error("Unable to load the targeting rules 'PvpTargetEvaluatorSetup'");
+    return *setup;
+  }
+};
+
+}  // namespace
+
+void PvpGameBoardFactory::CreateSystems(GameBoard& board, GameBoardFactoryDependencyRegistry& dependencies) {
+  auto& resolver = dependencies.Get<CompositeAttackResolver>();
+  auto& evaluation = dependencies.Get<CompositeTargetEvaluation>();
+
+  auto& hitLogic = *board.Make<BulletHitLogic>(*board.Attacking());
+  auto& simulation = *board.Make<BulletSimulation>(engine::Vec2{4, 40}, *board.Make<PvpCollisionProvider>());
+  auto& targets = *board.Make<BattleTargetSystem>(board, resolver, hitLogic,
+                                                  *board.Make<PvpBattleWorldFactory>(), simulation);
+  auto& bullets = *board.Make<BulletCreator>(board, targets, "pvpbullet", MatchColors::Yellow);
+  auto* targetEvaluation =
+      board.AddSystem(board.Make<BattleTargetEvaluation>(targets, PvpTargetEvaluatorSetupProvider(), board));
+  evaluation.AddEvaluator(targetEvaluation);
+  auto& alive = *board.Make<PvpBattlePiecesAliveCounter>(targets);
+  board.GetSystem<IGoalsTracker>()->RegisterExternalGoalTracker(board.Make<PvpExternalGoalTracker>(alive));
+
+  // A shot of the enemy begins to move on the step after it was fired.
+  board.AddSystem(&targets);
+  board.AddSystem(board.Make<MovableBattleTargetSystem>(targets, board));
+  board.AddSystem(board.Make<BulletSpawnLogicSystem>(board.Pieces, bullets));
+  board.AddSystem(board.Make<PvpEnemySystem>(bullets, board, *board.CreateRandom(), alive, targets));
+}
+
+}  // namespace DunmereGameBoard
