@@ -128,17 +128,63 @@ TEST(Account, SecretsAreNeitherLoggedNorStoredInTheClear) {
   std::string log;
   {
     Phone phone(storage, "Anna");
+    const char* broken = R"({"returnCode":0,"time":null,"user":{"_id":"7","authSecret":"hidden-in-fog"}})";
+    service.next("/users/v4/create-or-update", {.body = broken});
+    EnumeratorResult<bool> signedIn;
+    phone.run(phone.account->DoLogin("google", signedIn));
+    EXPECT_FALSE(signedIn.value());
     phone.signIn();
     for (const auto& line : phone.game.log) log += line.text + "\n";
   }
   const std::string secret = service.data()["users"].asTable()->begin()->second["authSecret"].text();
   ASSERT_FALSE(secret.empty());
-  for (const std::string& hidden : {secret, std::string("token-Anna")}) {
+  for (const std::string& hidden : {secret, std::string("token-Anna"), std::string("hidden-in-fog")}) {
     EXPECT_EQ(log.find(hidden), log.npos) << hidden;
     for (const auto& file : std::filesystem::recursive_directory_iterator(storage.path()))
       if (file.is_regular_file())
         EXPECT_EQ(engine::resources::readFile(file.path().string()).find(hidden), std::string::npos)
             << file.path();
+  }
+}
+
+// Each has stored something, says so, and forgets to send it.
+TEST(Account, AnAnswerWithoutWhatItShouldHoldIsAFailure) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  const service::Outgoing empty{.body = R"({"returnCode":0})"};
+  service.keepRequests(), service.always("/devices/v1/create-or-update", empty);
+  Phone phone(storage, "Anna");
+  ASSERT_TRUE(phone.game.runUntil([&] { return !service.received("/devices/v1/create-or-update").empty(); }));
+  phone.game.step(5);
+  EXPECT_FALSE(phone.account->HasValidCloudDevice());
+  service.always("/devices/v1/create-or-update", {});
+
+  service.next("/users/v4/create-or-update", empty);
+  EnumeratorResult<bool> done;
+  phone.run(phone.account->DoLogin("google", done));
+  EXPECT_FALSE(done.value() || phone.account->HasValidCloudUser());
+
+  service.next("/game/v1/user-settings/create", empty);
+  phone.signIn();
+  auto& cache = dynamic_cast<QuellarModules::UserSettings::ICloudDataCache&>(*phone.settings);
+  EXPECT_FALSE(cache.HasCachedData());
+  phone.synchronize();
+  ASSERT_TRUE(cache.HasCachedData());
+  const std::int32_t version = cache.Get()->Version;
+  phone.progress() = 3;
+  service.next("/game/v2/user-settings/patch", empty);
+  phone.synchronize();
+  EXPECT_EQ(cache.Get()->Version, version);
+
+  auto face = std::make_shared<QuellarModules::AccountModule::Avatar>("game", "seal");
+  for (const char* path : {"/profile/v1/create", "/profile/v1/update"}) {
+    const std::string before = phone.account->GetProfile()->Name();
+    service.next(path, empty);
+    phone.run(phone.account->SetProfileInformation("Anna", face, done));
+    EXPECT_FALSE(done.value()) << path;
+    EXPECT_EQ(phone.account->GetProfile()->Name(), before);
+    phone.run(phone.account->SetProfileInformation("Bella", face, done));
+    EXPECT_TRUE(done.value()) << path;
   }
 }
 
@@ -182,6 +228,26 @@ TEST(Account, AnotherPlayerChoosesWhoseGameGoesOn) {
     }
     EXPECT_EQ(phone.progress(), takes ? 57 : 12);
   }
+}
+
+// The page of the gallery: a tap leads from one screen to the next.
+TEST(Account, ScreensThatFewPlayersSeeStandInTheGallery) {
+  Game game({.scene = "Widgets"});
+  const std::string button = "WidgetGallery/List/Content/TwoPhones/Button",
+                    tooOld = "UserSettingsIncompatibilityView/Panel/";
+  ASSERT_TRUE(game.runUntil([&] { return game.object(button) != nullptr; }));
+  game.step(30);
+  for (const std::string& next :
+       {button, std::string("UserSettingsSecondaryLoginView/Panel/Compare"),
+        std::string("UserSettingsDiffView/Panel/Keep"), std::string("ApplicationQuitView/Panel/Close")}) {
+    ASSERT_TRUE(game.object(next)) << next;
+    game.tap(next), game.step(50);
+    EXPECT_TRUE(game.object("CloudUrl/Screen/Bar"));
+  }
+  EXPECT_EQ(game.object(tooOld + "Message")->get<engine::Text>()->text(),
+            "Your progress needs version 2.5.0. You have 1.0.0: please update the game.");
+  game.tap(tooOld + "Update"), game.step(50);
+  EXPECT_FALSE(game.object("UserSettingsIncompatibilityView") || game.object("CloudUrl"));
 }
 
 }  // namespace

@@ -9,12 +9,18 @@
 #include "cloud/api/TeamHelp.h"
 #include "cloud/api/Teams.h"
 #include "cloud/api/Users.h"
+#include "cloud/client/CloudUrlGUI.h"
 #include "cloud/client/LumoCoreSystem.h"
+#include "cloud/client/RequestQueue.h"
+#include "engine/canvas/Text.h"
 #include "engine/device/Phone.h"
 #include "engine/storage/Codecs.h"
+#include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
+#include "foundation/boot/Constants.h"
 #include "foundation/fibers/Fiber.h"
 #include "foundation/json/JsonSerializer.h"
+#include "player/settings/DeviceSynchronization.h"
 #include "service/LocalService.h"
 #include "support/Folder.h"
 #include "support/Game.h"
@@ -92,10 +98,11 @@ class Filler final : public Fields {
 struct Credentials final : IAuthenticationProvider {
   Credentials(AuthenticationMode mode, std::function<std::string()> secret) : mode(mode), secret(secret) {}
   AuthenticationMode GetAuthorizationMode() const override { return mode; }
-  bool IsAvailable() const override { return true; }
+  bool IsAvailable() const override { return available; }
   std::string GetSecretPart() const override { return secret(); }
   AuthenticationMode mode;
   std::function<std::string()> secret;
+  bool available = true;
 };
 struct UserInContext final : IContextDecorationProvider {
   std::string GetKey() const override { return "userId"; }
@@ -228,6 +235,119 @@ TEST_F(CloudTest, WhateverTheServiceDoesTheCallerReadsACode) {
             AuthenticationFailedInvalidNonce);
   EXPECT_EQ(asked(), before + 4);
   engine::web::setPatience(5);
+}
+
+// Worked out apart from both sides, which could be wrong together.
+TEST_F(CloudTest, SignsAsEverySideMust) {
+  engine::device::phone().id = "test-device-0001";
+  const ISystemInfo& systemInfo = *container.Resolve<ISystemInfo>();
+  CloudRequestConfiguration configuration(systemInfo, "", "00000000-0000-4000-8000-000000000001");
+  PersistedStateHandler state(std::make_shared<PlayerPrefsSignedString>("Test", "State"));
+  AuthenticationProviderRepository repository;
+  Credentials odd(AuthenticationMode::DeviceRegistration, [] { return "abc12"; });
+  for (Credentials* one : {&odd, &device}) repository.Register(one);
+  EXPECT_ANY_THROW(repository.Register(&device));
+  SharedSecretGenerator secrets(configuration, state, repository);
+  RequestSignature signature(secrets);
+  EXPECT_EQ(signature.Calculate("/devices/v1/create-or-update", "{}", AuthenticationMode::DeviceRegistration),
+            "5b6f9f31239da7dae21223f3a0051a8e0b6fca761933ab4aa4b3752125cea2a6");
+  state.SetNonceValue("abc");
+  const char* body =
+      R"({"nonceSession":"s1","nonceValue":"abc","cnonce":7,"context":{"deviceUid":"test-device-0001"}})";
+  EXPECT_EQ(signature.Calculate("/profile/v1/get", body, AuthenticationMode::Device),
+            "300d27ac324e37a7fc7cd48180e416d77cdcb9c98d624b8197c02a80277b54c1");
+  EXPECT_EQ(SignatureHasher(systemInfo).GetHashedSignature({{}, "", 7}), "7be51b609cd44a4441889cab3b561e7b");
+  EXPECT_EQ(QuellarModules::DeviceSynchronization::DeviceInfo::DeviceInfoHashBuilder().BuildHash(
+                {"test-device-0001", "Android", "google", "English", true, "<noname>"}),
+            "8ad223fbddcc0e6d4ab3516ba67de63feea9702d");
+}
+
+struct Tag final : IRequestMetaDataDecorator {
+  Tag(std::string value, std::string pattern) : value(value), pattern(pattern) {}
+  std::string GetMetaDataKey() const override { return "tag"; }
+  Value GetMetaDataValue(const std::string&) const override { return value; }
+  std::vector<std::string> GetEndPoints() const override { return {pattern}; }
+  std::string value, pattern;
+};
+
+TEST_F(CloudTest, OthersAddToWhatIsSent) {
+  Tag first("first", "/profile/*/get"), second("second", "/profile/v1/get");
+  for (Tag* one : {&first, &second}) client.requestMetaDataDecoratorRegistry->RegisterProvider(one);
+  run(factory().CreateGetProfileRequest({}, RequestPriority::Default));
+  Value sent = jsonDecode(service.received("/profile/v1/get").back().body);
+  EXPECT_EQ(sent["tag"].text(), "first");
+  EXPECT_FALSE(sent["context"].asTable()->has("userId"));
+  EXPECT_EQ(sent["context"]["installId"].text(), *container.Resolve<IInstallId>()->Get());
+  signIn();
+  run(factory().CreateGetProfileRequest({}, RequestPriority::Default));
+  sent = jsonDecode(service.received("/profile/v1/get").back().body);
+  EXPECT_EQ(sent["context"]["userId"].text(), inContext.user);
+
+  for (auto [path, matches] : {std::pair("/devices/v1/create-or-update", true),
+                               {"x/devices/v12/create-or-update/y", true},
+                               {"/devices//create-or-update", false},
+                               {"/devices/v-1/create-or-update", false}})
+    EXPECT_EQ(EndpointWildcardMatcher::IsMatch(path, "/devices/*/create-or-update"), matches) << path;
+}
+
+TEST_F(CloudTest, ARequestGoesOnceAndOnlyWithItsCredentials) {
+  auto request = factory().CreateGetProfileRequest({}, RequestPriority::Default);
+  EXPECT_TRUE(run(request).WasSuccessful());
+  EXPECT_ANY_THROW(request->Execute());
+  const std::size_t before = service.received("/profile/v1/get").size();
+  device.available = false;
+  const auto& refused = run(factory().CreateGetProfileRequest({}, RequestPriority::Default));
+  EXPECT_EQ(refused.GetReturnCode(), ReturnCode::AuthenticationFailed);
+  EXPECT_EQ(refused.GetErrorInfo(), "Authentication unavailable, request aborted...");
+  EXPECT_EQ(service.received("/profile/v1/get").size(), before);
+}
+
+TEST(RequestQueue, LetsThePlayersRequestsGoFirst) {
+  RequestPriorityQueue queue;
+  EXPECT_FALSE(queue.IsNextRequest("a"));
+  for (const char* id : {"a", "b"}) queue.Enqueue(RequestPriority::Default, id);
+  EXPECT_TRUE(queue.IsNextRequest("a"));
+  for (const char* id : {"i", "j"}) queue.Enqueue(RequestPriority::Interactive, id);
+  std::string order;
+  for (const char* id : {"i", "j", "a", "b"}) {
+    for (const char* other : {"a", "b", "i", "j"})
+      if (queue.IsNextRequest(other)) order += other;
+    const auto priority = *id < 'i' ? RequestPriority::Default : RequestPriority::Interactive;
+    EXPECT_TRUE(queue.Remove(priority, id));
+    EXPECT_FALSE(queue.Remove(priority, id));
+  }
+  EXPECT_EQ(order, "ijab");
+}
+
+// The address of the secrets, and the one that a developer has stored since: no service of the game's own.
+TEST(CloudUrl, SaysWhomTheGameTalksTo) {
+  std::string asked;
+  auto listen = [&asked](const char* name) {
+    return [&asked, name](const service::Incoming& incoming) {
+      asked += name + incoming.path;
+      return service::Outgoing{.body = R"({"returnCode":0})"};
+    };
+  };
+  service::Port configured(listen("configured")), stored(listen("stored"));
+  Folder folder;
+  for (const char* expected : {"configured", "stored"}) {
+    engine::App::Options options;
+    options.scene = "Boot", options.storage = folder.path();
+    Constants::CLOUD_URL = configured.address(), asked.clear();
+    Game game(options);
+    EXPECT_TRUE(game.runUntil([&] { return !asked.empty(); }));
+    EXPECT_EQ(asked, expected + std::string("/devices/v1/create-or-update"));
+    EXPECT_FALSE(service::LocalService::current());
+    CloudUrlProviding::PersistableCloudUrlCache cache;
+    CloudUrlProviding::CloudUrlDrawer bar(cache);
+    game.step();
+    const engine::Object* text = game.object("CloudUrl/Screen/Bar/Label");
+    EXPECT_EQ(text ? text->get<engine::Text>()->text() : "",
+              cache.GetCloudUrl().empty() ? "" : "Current cloud url: " + stored.address());
+    cache.SetCloudUrl(stored.address());
+    engine::storage::saveToDisk();
+  }
+  Constants::CLOUD_URL.clear();
 }
 
 }  // namespace

@@ -4,14 +4,31 @@
 #include "engine/device/Facts.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
+#include "foundation/boot/Constants.h"
 #include "foundation/fibers/FiberCtrl.h"
 
 using namespace engine;
 using Did = input::Happening::Kind;
 
 // Tests read the same on a machine of any language.
-[[maybe_unused]] static const bool speaksEnglish =
-    (device::facts().locale = [] { return device::Locale{}; }, true);
+[[maybe_unused]] static const bool speaksEnglish = (
+    device::facts().locale = [] { return device::Locale{}; }, true);
+
+// What a checkout's secrets say of real services is none of the tests' business: they never leave the
+// machine.
+namespace {
+std::vector<std::string> constants;
+void keepConstants() {
+  constants.clear();
+  for (const auto& [name, value] : Constants::All()) constants.push_back(*value);
+}
+void forgetSecrets() {
+  auto kept = constants.begin();
+  for (const auto& [name, value] : Constants::All()) *value = *kept++;
+}
+LOAD_HOOK(Start, -1, keepConstants)
+LOAD_HOOK(Start, 1, forgetSecrets)
+}  // namespace
 
 Game::Game(App::Options options) : logBefore_(environment_.log) {
   environment_.log = [this](LogType type, std::string_view text, std::string_view) {

@@ -90,6 +90,20 @@ std::string ErrorMessages::GetErrorMessage(ReturnCode returnCode, const std::str
   return text + resultText;
 }
 
+namespace {
+
+// A broken answer is logged whole, but for what signs the user's requests.
+std::string withoutSecrets(std::string body) {
+  constexpr std::string_view key = "\"authSecret\"";
+  for (std::size_t at = 0; (at = body.find(key, at)) != body.npos;) {
+    const std::size_t from = body.find('"', at += key.size());
+    if (from != body.npos) body.erase(from + 1, body.find('"', from + 1) - from - 1);
+  }
+  return body;
+}
+
+}  // namespace
+
 void Nonce::HandleNonceData(const CloudResponseObject& data) {
   if (!data.Nonce || data.Nonce->Session.empty() || data.Nonce->Value.empty()) return;
   persistedStateHandler.SetNonceSession(data.Nonce->Session);
@@ -118,7 +132,9 @@ void CloudRequestResultHandler::HandleResponse(const ICloudResponse& response, c
   }
   const ReturnCode code = response.GetReturnCode();
   if (std::int32_t(code) >= 0) return;
-  auto text = [&] { return endpoint + " - " + errorMessages.GetErrorMessage(code, response.Body()); };
+  auto text = [&] {
+    return endpoint + " - " + errorMessages.GetErrorMessage(code, withoutSecrets(response.Body()));
+  };
   if (code == ReturnCode::AuthenticationFailedInvalidNonce)
     QuellarLogging::Log::Info(Logging::LogCategory, text);
   else

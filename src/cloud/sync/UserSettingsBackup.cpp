@@ -110,16 +110,12 @@ void BackupHttpResponseHandler::Handle(const HttpResponse& response, const OnSuc
         fmt::format("Invalid response body with status code {0}", response.StatusCode)));
   const engine::Value body = JSON::MiniJsonExtensions::hashtableFromJson(response.Body);
   if (!body.isTable()) return fail(CouldNotBackupUserSettingsException(response.Body));
-  switch (const auto code = std::int32_t(body["returnCode"].number())) {
-    case 0:
-      if (onSuccess) onSuccess();
-      break;
-    case 10:
-    case -7:
-      return fail(CouldNotBackupUserSettingsException(response.Body));
-    default:
-      Log::Warning(outcome, [&] { return fmt::format("Backup returnCode {0} is not being handled", code); });
-  }
+  const double code = body["returnCode"].number();
+  if (code == 10 || code == -7) return fail(CouldNotBackupUserSettingsException(response.Body));
+  if (code != 0)
+    Log::Warning(outcome, [&] { return fmt::format("Backup returnCode {0} is not being handled", code); });
+  else if (onSuccess)
+    onSuccess();
 }
 
 void CompressedBackupService::Backup(const std::string& userSettings, OnSuccess onSuccess, OnError onError) {

@@ -55,6 +55,7 @@ class IWebRequestSender {
 // While one is under way another is dropped, without an answer.
 class WebRequestSender final : public IWebRequestSender {
  public:
+  ~WebRequestSender() override { Fiber::TerminateIfAble(fiber); }
   void SendRequest(HttpRequest request, OnResponse onResponse) override;
 
  private:

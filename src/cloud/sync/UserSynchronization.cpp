@@ -84,8 +84,9 @@ Step UserRegistrator::Synchronize(EnumeratorResult<SynchronizationResult> result
   auto request = requests.CreateCreateOrUpdateUserRequest({info}, RequestPriority::Default);
   co_yield request->Execute();
   const auto& response = request->GetResponse();
-  if (response.WasSuccessful() && response.GetResult()->User) {
-    result.set({State::Success, *response.GetResult(), hash});
+  const auto* answer = response.WasSuccessful() ? response.GetResult() : nullptr;
+  if (answer && answer->User && !answer->User->Id.value_or("").empty()) {
+    result.set({State::Success, *answer, hash});
     co_return;
   }
   if (response.GetReturnCode() == ReturnCode::InvalidFacebookAccessToken) UserExpired(state.GetUser());

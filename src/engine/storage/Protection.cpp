@@ -30,7 +30,7 @@ std::string key() {
   const int out = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
   const bool written = out >= 0 && ::write(out, key.data(), key.size()) == ::ssize_t(key.size());
   if (out >= 0) ::close(out);
-  if (!written) throw InputOutputError(file + ": can't be written");
+  if (!written) logError(file + ": can't be written; what it protects is lost with this run");
   return key;
 }
 

@@ -189,6 +189,16 @@ class UserStore final : public IUserStore {
   Data data;
 };
 
+struct UserSwitchedData {
+  std::optional<std::string> NewUserId, ExistingUserId;
+};
+struct UserSwitchedQuery {
+  UserSwitchedData data;
+  bool DidUserSwitch() const {
+    return data.NewUserId && data.ExistingUserId && *data.NewUserId != *data.ExistingUserId;
+  }
+};
+
 struct LoginSwitchUserEvent {
   QuellarAnalytics::RequiredParam<std::string> NewUserId;
   void fields(Fields& f) { f("NewUserId", NewUserId); }

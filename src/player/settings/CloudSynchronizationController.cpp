@@ -16,12 +16,10 @@ SERVICE(CloudSynchronizationController, ICloudSynchronizer, IApplicationLifeCycl
 
 namespace {
 
-// Until there are tasks on the map, and a runner for work beside the game.
-struct NoTasks final : ITaskEvents {};
+// Until there is a runner for work beside the game.
 struct NoBackgroundTasks final : IBackgroundTaskRunner {
   void AddTask(const std::string&, Step) override {}
 };
-SERVICE(NoTasks)
 SERVICE(NoBackgroundTasks)
 
 }  // namespace

@@ -30,8 +30,8 @@ struct Parts {
     account.LoggedIn.add([this] { settings.SyncUserSettings(); });
     // The document of another user must not be patched with this one's changes.
     account.UserChanged.add([this](const CloudUser* user) {
-      const std::optional<std::string>& attached = userStore.GetAttachedUserId();
-      if (user && !user->CloudId.empty() && attached && *attached != user->CloudId)
+      if (!user || user->CloudId.empty()) return;
+      if (UserSwitchedQuery{{user->CloudId, userStore.GetAttachedUserId()}}.DidUserSwitch())
         settings.Set(std::nullopt);
     });
     account.LoggedOut.add([this] { compatibility.OnLogout(); });

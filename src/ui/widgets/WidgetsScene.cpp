@@ -103,7 +103,8 @@ class WidgetsScene final : public Component {
     // What other modules bring to the gallery.
     for (const char* module : {"Larkspire.ClientInventory.ClientInventorySystem",
                                "QuellarModules.RewardsPresents.RewardsPresentsSystem",
-                               "QuellarModules.RewardsPresents.PresentsGallery"})
+                               "QuellarModules.RewardsPresents.PresentsGallery",
+                               "Dunmere.UserSettings.UserSettingsGallery"})
       container_.Resolve(*container_.FindType(module));
     WidgetGallery* view = instantiate(gallery.get());
     view->OneButton.Clicked().add([this] { flow_.Run(Ask("")); });
