@@ -107,17 +107,44 @@ TEST_F(Bake, DrawsPremultipliedPicturesFromTheBottomRowUp) {
   EXPECT_EQ(pixel(10, 50), std::string(4, '\0')) << "upper half";
 }
 
+// What hides what is told by the order of the triangles alone.
+TEST_F(Bake, TurnsBellsWithTheirBackFirst) {
+  folder.write(
+      "in/meshes/bell.profile.json",
+      R"({"bell": true, "sides": 8, "droop": 0.5, "softEdges": true, "profile": [[2, 0], [1, 1], [0, 2]]})");
+  run();
+  ASSERT_EQ(code, 0);
+  const engine::Value mesh = engine::readJson(made("resources/Meshes/bell.mesh.json"), "");
+  auto part = [&](const char* name) -> const engine::List& { return *mesh[name].asList(); };
+  auto at = [&](std::size_t vertex, std::size_t axis) {
+    return part("vertices")[vertex].asList()->at(axis).number();
+  };
+  auto depth = [&](std::size_t triangle) {
+    double sum = 0;
+    for (std::size_t corner = 0; corner < 3; ++corner)
+      sum += at(static_cast<std::size_t>(part("triangles")[triangle * 3 + corner].number()), 2);
+    return sum;
+  };
+  ASSERT_EQ(part("vertices").size(), 2 * 9 + 1u);
+  ASSERT_EQ(part("triangles").size(), 3 * 8 * 3u);
+  for (std::size_t side = 2; side < 8; side += 2) EXPECT_LT(depth(side * 3), depth((side - 2) * 3));
+  EXPECT_GT(at(0, 1), at(4, 1)) << "the rim hangs lower in front";
+  EXPECT_EQ(part("colors")[0].text(), "#FFFFFF00");
+  EXPECT_EQ(part("colors")[9].text(), "#FFFFFF");
+}
+
 TEST_F(Bake, FaultsNameTheFile) {
   struct Case {
     std::string file, text, complaint;
   };
-  for (auto& [file, text, complaint] :
-       std::vector<Case>{{"art/board/cut.svg", redSquare.substr(0, 90), "cannot be drawn"},
-                         {"art/board/atlas.json", R"({"sprites": {"nobody": {}}})", "nobody"},
-                         {"resources/shop.asset.json", R"({"type": "Shop", )", ":1:18"},
-                         {"sounds/ping.sound.json", R"({"length": 1, "layers": [{"notes": "H5"}]})", "H5"},
-                         {"sounds/pong.sound.json", R"({"length": 1, "layers": [{"volum": 1}]})", "volum"},
-                         {"meshes/arm.profile.json", R"({"profile": [[1, 1], [0, 1]]})", "profile"}}) {
+  for (auto& [file, text, complaint] : std::vector<Case>{
+           {"art/board/cut.svg", redSquare.substr(0, 90), "cannot be drawn"},
+           {"art/board/atlas.json", R"({"sprites": {"nobody": {}}})", "nobody"},
+           {"resources/shop.asset.json", R"({"type": "Shop", )", ":1:18"},
+           {"sounds/ping.sound.json", R"({"length": 1, "layers": [{"notes": "H5"}]})", "H5"},
+           {"sounds/pong.sound.json", R"({"length": 1, "layers": [{"volum": 1}]})", "volum"},
+           {"meshes/arm.profile.json", R"({"profile": [[1, 1], [0, 1]]})", "profile"},
+           {"meshes/bell.profile.json", R"({"bell": true, "profile": [[1, 0], [1, 1]]})", "profile"}}) {
     folder.write("in/art/board/red.svg", redSquare);
     folder.write("in/" + file, text);
     std::string said = run();

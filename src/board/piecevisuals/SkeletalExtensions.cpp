@@ -15,6 +15,7 @@ namespace DunmereGameBoard {
 
 TYPE(SkeletalColorizer)
 TYPE(SkeletalColorPulsator)
+TYPE(SkeletalBoneFollower)
 TYPE(SkeletalAddSecondaryMaterial)
 
 namespace SkeletalAnimationExtensions {
@@ -272,6 +273,12 @@ void SkeletalColorPulsator::frame() {
   elapsed_ += engine::environment().delta;
   colorizer_->SetSlotsColor(engine::lerp(ColorA, ColorB, engine::clamp01(std::pow(wave * 0.5f + 0.5f, bias))),
                             slotFilter_);
+}
+
+void SkeletalBoneFollower::late() {
+  engine::Skeleton* skeleton = skeletal ? skeletal->skeleton() : nullptr;
+  if (const auto* followed = skeleton ? skeleton->bone(bone) : nullptr)
+    place()->setWorldPosition(skeletal->place()->pointToWorld(followed->worldPosition));
 }
 
 void SkeletalAddSecondaryMaterial::created() {

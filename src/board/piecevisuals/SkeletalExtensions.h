@@ -92,6 +92,15 @@ class SkeletalColorPulsator final : public Component {
   float elapsed_ = 0;
 };
 
+// Keeps its object where a bone of a figure is.
+class SkeletalBoneFollower final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("skeletal", skeletal), f("bone", bone); }
+  void late() override;
+  engine::Ref<engine::SkeletalRenderer> skeletal;
+  std::string bone;
+};
+
 // Draws a figure a second time with another material.
 class SkeletalAddSecondaryMaterial final : public Component {
  public:

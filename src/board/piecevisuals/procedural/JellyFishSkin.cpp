@@ -8,7 +8,29 @@
 namespace DunmereGameBoard::JellyFishVisuals {
 
 TYPE(JellyFishSkin)
+TYPE(JellyFishSkinFollower)
 TYPE(JellyFishHitter)
+
+// Lit, with a smooth outline: where the surface turns away, and at open edges, which the mesh fades out.
+SHADER(jelly, R"(
+uniform vec4 _SunDirection = -0.4 0.75 -0.55 0;
+uniform vec4 _OutlineColor = 0.43 0.11 0.3 1;
+uniform float _OutlineWidth = 0.035;
+uniform float _Shade = 0.5;
+uniform float _AlphaMultiplier = 1;
+float pixelsTo(float zeroAtEdge) {
+  return zeroAtEdge / max(length(vec2(dFdx(zeroAtEdge), dFdy(zeroAtEdge))), 0.00001);
+}
+)",
+       R"(
+  float edge = min(pixelsTo(1.0 - dot(normal.xy, normal.xy)), pixelsTo(tint.a));
+  float pixel = length(vec2(dFdx(position.x), dFdy(position.x)));
+  vec4 c = texel(uv) * vec4(tint.rgb, 1.0);
+  float light = dot(normalize(normal), normalize(_SunDirection.xyz));
+  c.rgb *= mix(1.0, 0.55 + 0.6 * max(light, 0.0), _Shade);
+  c.rgb = mix(_OutlineColor.rgb * c.a, c.rgb, clamp(edge - _OutlineWidth / pixel, 0.0, 1.0));
+  return c * clamp(edge, 0.0, 1.0) * _AlphaMultiplier;
+)")
 
 void BoundJellyFishSkin::created() {
   simulation_ = std::make_unique<JellyFishSimulation>(jellyFishSetup);
@@ -112,6 +134,15 @@ void JellyFishSkin::MoveParticles() {
 void JellyFishSkin::Hit(Vec3 worldPosition, float radius, float strength) {
   BoundJellyFishSkin::Hit(worldPosition, radius, strength);
   simulation_->Hit();
+}
+
+void JellyFishSkinFollower::late() {
+  const bool first = vertex_ < 0;
+  if (first) vertex_ = jellyFishSkin->GetClosestVertexIndex(0, place()->worldPosition());
+  Vec3 at = jellyFishSkin->GetVertexWorldPosition(0, vertex_);
+  if (place()->parent()) at = place()->parent()->pointFromWorld(at);
+  if (first) rest_ = place()->position() - at;
+  place()->setPosition(at + rest_);
 }
 
 void JellyFishHitter::frame() {

@@ -97,6 +97,18 @@ class JellyFishSkin final : public BoundJellyFishSkin {
   void MoveParticles() override;
 };
 
+// Moves its object along with the nearest vertex of a skin's first mesh: a face on its bell.
+class JellyFishSkinFollower final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("jellyFishSkin", jellyFishSkin); }
+  void late() override;
+  Ref<JellyFishSkinBase> jellyFishSkin;
+
+ private:
+  std::int32_t vertex_ = -1;
+  Vec3 rest_;  // from the vertex, in the space of the object's parent
+};
+
 // Hits a skin when asked to, or again and again.
 class JellyFishHitter final : public Component {
  public:
