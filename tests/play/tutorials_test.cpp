@@ -156,6 +156,42 @@ TEST_F(Lessons, ANewPieceIntroducesItself) {
   ASSERT_TRUE(ends());
 }
 
+// --- on screens ---------------------------------------------------------------------------------------------
+
+TEST_F(Lessons, TheFirstTaskIsPutBeforeThePlayer) {
+  startAt(1, false);
+  ASSERT_TRUE(isHome());
+  ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialOverlayView"); }));
+  game->step(45);
+  picture("first-task");
+  const std::string home = "MainView/ContentLocation/HomeTabContent/Interface/";
+  game->tap(home + "PlayLevel");
+  game->tap("MainView/TabBar/Buttons/ShopTabButton");
+  game->step(30);
+  EXPECT_FALSE(game->object("PreAttemptViewCollectGoal"));
+  EXPECT_TRUE(game->object("MainView/ContentLocation/HomeTabContent"));
+  game->tap(home + "TaskCorner/TaskButton");
+  ASSERT_TRUE(game->runUntil([this] { return game->object("ChooseTaskView"); }));
+  game->step(60);
+  picture("first-task-choice");
+  game->tap("ChooseTaskView/Panel/Close");
+  game->step(30);
+  ASSERT_TRUE(game->object("ChooseTaskView"));
+  game->tap("ChooseTaskView/Panel/Tasks/0");
+  ASSERT_TRUE(game->runUntil([this] { return !game->object("TutorialOverlayView") && isHome(); }, 900));
+  picture("first-task-done");
+}
+
+TEST_F(Lessons, TheFirstBoostersAreFree) {
+  startAt(3, false);
+  ASSERT_TRUE(isHome());
+  game->step(30);
+  game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialOverlayView"); }));
+  game->step(60);
+  picture("first-boosters");
+}
+
 TEST_F(Lessons, ALitPieceMayKeepTheDepthOfTheScene) {
   using namespace DunmereGameBoard::Tutorials;
   struct Lit final : ITutorialHighlightElementVisualPiece {

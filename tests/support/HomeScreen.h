@@ -7,6 +7,7 @@
 #include "play/mainlevels/MainProgression.h"
 #include "support/Folder.h"
 #include "support/LevelScreen.h"
+#include "ui/tutorials/TutorialRegistries.h"
 #include "ui/views/CanvasViews.h"
 
 // The real game from its boot on, with a store of its own that outlives restarts.
@@ -17,11 +18,16 @@ class HomeScreen : public testing::Test {
     options.scene = "Boot", options.storage = folder.path();
     game = std::make_unique<Game>(options);
   }
-  // Of a player who has won levels before.
-  void startAt(std::int32_t progress) {
+  // Of a player who has won levels before, and has had the lessons about the screens on the way.
+  void startAt(std::int32_t progress, bool knowsTheScreens = true) {
     start();
     ASSERT_TRUE(game->runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
     get<IMainProgressionModelWriter>()->SetProgress(progress);
+    if (knowsTheScreens) {
+      auto& record = *get<QuellarModules::ViewTutorials::ITutorialPersistence>();
+      for (const auto& lesson : QuellarModules::ViewTutorials::TutorialDatabase().RegisteredTutorials())
+        record.AddCompletedTutorial(lesson->persistId);
+    }
     restart();
   }
   void restart() {

@@ -29,10 +29,10 @@ class TabAreaController final {
     if (tab != currentTab) ChangeTab(tab);
   }
   void DestroyContent();
-
- private:
+  // Fills the target.
   static void AlignRect(engine::RectPlace& content, engine::RectPlace& target);
 
+ private:
   TabBar& tabBar;
   std::vector<ITabContentController*> contents;  // by their order
   std::vector<ITabButton*> tabButtons;           // of each content
