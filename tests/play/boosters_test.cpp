@@ -5,47 +5,25 @@
 #include "board/powers/PowerPieces.h"
 #include "board/powers/boosters/BoosterSystem.h"
 #include "engine/scene/Scene.h"
-#include "engine/storage/Storage.h"
-#include "foundation/boot/Boot.h"
-#include "foundation/composition/Container.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "play/boosters/BoosterPanel.h"
-#include "play/mainlevels/MainProgression.h"
-#include "support/Folder.h"
-#include "support/LevelScreen.h"
-#include "ui/views/CanvasViews.h"
+#include "support/HomeScreen.h"
 
 namespace {
 
 using BoardEngine::Coord;
 using BoardEngine::OnlyEnabledCells;
-using Dunmere::BootStrapping::Boot;
 using levelscreen::board;
 
-// The real game, and a player with a finger. With the variable PICTURES it leaves pictures in that folder.
-class Boosters : public testing::Test {
+// The real game, and a player with a finger.
+class Boosters : public HomeScreen {
  protected:
   void startAt(std::int32_t progress) {
-    engine::App::Options options;
-    options.scene = "Boot", options.storage = folder.path();
-    if (const char* size = std::getenv("SIZE")) std::sscanf(size, "%dx%d", &options.width, &options.height);
-    game = std::make_unique<Game>(options);
-    ASSERT_TRUE(game->runUntil([] { return Boot::Container() != nullptr; }));
-    get<IMainProgressionModelWriter>().SetProgress(progress);
-    engine::storage::saveToDisk();
-    game.reset();
-    game = std::make_unique<Game>(options);
-    ASSERT_TRUE(game->runUntil([this] { return isHome(); }, 1200));
+    HomeScreen::startAt(progress);
+    ASSERT_TRUE(isHome());
   }
-  bool isHome() {
-    return game->object("MainView") && get<QuellarModules::CanvasViews::IInputController>().InputEnabled();
-  }
-  template <class T>
-  T& get() {
-    return *Boot::Container()->Resolve<T>();
-  }
-  void give(const std::string& item, int amount) { get<IInventoryService>().Set(item, amount, ""); }
-  int owned(const std::string& item) { return get<IInventoryService>().GetAmount(item); }
+  void give(const std::string& item, int amount) { get<IInventoryService>()->Set(item, amount, ""); }
+  int owned(const std::string& item) { return get<IInventoryService>()->GetAmount(item); }
 
   void tap(std::string path) {
     ASSERT_TRUE(game->runUntil([&] { return game->object(path) != nullptr; }, 1200)) << path;
@@ -62,9 +40,6 @@ class Boosters : public testing::Test {
     ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }, 1200));
     game->step(150);  // until the pieces have come
   }
-  void picture(const std::string& name) {
-    if (const char* to = std::getenv("PICTURES")) game->picture(std::string(to) + "/" + name + ".png");
-  }
 
   PlayFlow::InGameBoosterPanel& panel() {
     for (engine::Object* root : engine::Scene::current().roots())
@@ -78,9 +53,6 @@ class Boosters : public testing::Test {
   }
   void tapCell(Coord cell) { game->tap(levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2())); }
   bool settled() { return levelscreen::idle() && !panel().DisableAllBoosters; }
-
-  Folder folder;
-  std::unique_ptr<Game> game;
 };
 
 TEST_F(Boosters, AreUsedWithAFinger) {
@@ -154,7 +126,7 @@ TEST_F(Boosters, AreUsedWithAFinger) {
 
 TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
   startAt(2);
-  get<IMainProgressionModelWriter>().SetProgress(3);
+  get<IMainProgressionModelWriter>()->SetProgress(3);
   for (const char* one : {"BoosterRocket", "BoosterBomb", "BoosterMagic"})
     EXPECT_EQ(owned(std::string(one) + "_Free"), 1) << one << " is lent for the first choice";
   give("BoosterRocket", 1), give("BoosterMagic_Free", 0), give("Coin", 1899);
@@ -208,7 +180,7 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
 
 TEST_F(Boosters, AreIntroducedAtHome) {
   startAt(4);
-  get<IMainProgressionModelWriter>().SetProgress(5);
+  get<IMainProgressionModelWriter>()->SetProgress(5);
   ASSERT_TRUE(game->runUntil([this] { return game->object("BoosterUnlockView") != nullptr; }));
   game->step(40);
   picture("unlocked");

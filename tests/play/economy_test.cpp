@@ -195,6 +195,7 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
 TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   start();
   ASSERT_TRUE(levelscreen::enter(*game));
+  forgoScreenLessons();
   const std::int32_t before = amount("Coin");
   levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(game->runUntil([&] { return amount("Coin") != before; }, 1500));

@@ -7,13 +7,8 @@
 
 namespace {
 
-// The town behind the home tab. With the variable PICTURES it leaves pictures in that folder.
-class Town : public HomeScreen {
- protected:
-  void picture(const std::string& name) {
-    if (const char* to = std::getenv("PICTURES")) game->picture(std::string(to) + "/" + name + ".png");
-  }
-};
+// The town behind the home tab.
+class Town : public HomeScreen {};
 
 TEST_F(Town, StandsBehindTheHomeTabAndMovesUnderTheFinger) {
   startAt(12);
@@ -35,7 +30,8 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   ASSERT_TRUE(isHome());
   get<IInventoryService>()->Set("Amber", 500, "");
   auto look = [this](const char* prop) {
-    return get<QuellarModules::RemodraCustomization::ICustomizationModel>()->TryGetVariation(prop).value_or("");
+    return get<QuellarModules::RemodraCustomization::ICustomizationModel>()->TryGetVariation(prop).value_or(
+        "");
   };
   const std::string corner = "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton";
   for (const auto& [prop, changed] : {std::pair{"lamp", "lit"}, {"gate", "raised"}}) {

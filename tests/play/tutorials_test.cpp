@@ -3,11 +3,13 @@
 #include "board/rules/HintSystem.h"
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
+#include "meta/world/customisation/Customization.h"
 #include "play/boosters/BoosterPanel.h"
 #include "play/flow/PauseLevel.h"
 #include "play/mainlevels/MainLevels.h"
 #include "play/tutorials/DynamicTutorials.h"
 #include "support/HomeScreen.h"
+#include "ui/localization/L.h"
 
 namespace {
 
@@ -15,7 +17,7 @@ using BoardEngine::Coord;
 using BoardEngine::OnlyEnabledCells;
 using levelscreen::board;
 
-// A new player's first levels. With the variable PICTURES it leaves pictures in that folder.
+// A new player's first levels.
 class Lessons : public HomeScreen {
  protected:
   void open(std::int32_t progress) {
@@ -29,7 +31,12 @@ class Lessons : public HomeScreen {
     ASSERT_TRUE(game->runUntil([] { return board() != nullptr; }, 1200));
   }
   testing::AssertionResult teaches() {
-    auto shown = game->runUntil([this] { return says() != ""; }, 1200);
+    auto shown = game->runUntil([this] { return spoken() != ""; }, 1200);
+    game->step(45);
+    return shown;
+  }
+  testing::AssertionResult teaches(const char* text) {
+    auto shown = game->runUntil([&] { return says(text); }, 1200);
     game->step(45);
     return shown;
   }
@@ -41,7 +48,8 @@ class Lessons : public HomeScreen {
         },
         1200);
   }
-  std::string says() {
+  bool says(const char* text) { return spoken() == L::Get(text); }
+  std::string spoken() {
     auto* box = game->object("TutorialView/DialogArea/Box");
     return box && box->activeInScene() ? box->getBelow<engine::Text>()->text() : "";
   }
@@ -57,15 +65,12 @@ class Lessons : public HomeScreen {
     return {};
   }
   int moves() { return board()->MovesTracker.CurrentMoves(); }
-  void picture(const std::string& name) {
-    if (const char* to = std::getenv("PICTURES")) game->picture(std::string(to) + "/" + name + ".png");
-  }
 };
 
 TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
   open(2);
   ASSERT_TRUE(teaches());
-  EXPECT_EQ(says(), "Four in a row make a rocket.");
+  EXPECT_TRUE(says("Four in a row make a rocket."));
   picture("rocket");
   const int before = moves();
   swap({1, 1}, {1, 2});  // nothing but what it asks for
@@ -75,18 +80,18 @@ TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
   game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(pause->place()->worldPosition()).xy());
   game->step(30);
   EXPECT_EQ(moves(), before);
-  EXPECT_NE(says(), "");
+  EXPECT_NE(spoken(), "");
 
   swap({4, 5}, {4, 4});
   EXPECT_TRUE(game->runUntil([&] { return moves() == before - 1; }, 60));
-  ASSERT_TRUE(game->runUntil([this] { return says().starts_with("Tap the rocket"); }, 1200));
-  game->step(45);
+  const char* tapIt = "Tap the rocket: it clears its whole line.";
+  ASSERT_TRUE(teaches(tapIt));
   picture("rocket-tap");
   const auto rocket = find("v") ? find("v") : find("h");
   ASSERT_TRUE(rocket);
   game->tap(at(*rocket));
   EXPECT_TRUE(game->runUntil([&] { return moves() == before - 2; }, 60));
-  EXPECT_TRUE(game->runUntil([this] { return !says().starts_with("Tap the rocket"); }, 600));
+  EXPECT_TRUE(game->runUntil([&] { return !says(tapIt); }, 600));
 }
 
 TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
@@ -122,8 +127,7 @@ TEST_F(Lessons, GoalsAndMovesAreShown) {
   ASSERT_TRUE(teaches());
   picture("goals");
   game->tap({500, 900});
-  ASSERT_TRUE(game->runUntil([this] { return says().starts_with("Every swap"); }));
-  game->step(45);
+  ASSERT_TRUE(teaches("Every swap costs one of these."));
   picture("moves");
   game->tap({500, 900});
   ASSERT_TRUE(ends());
@@ -140,8 +144,7 @@ TEST_F(Lessons, AHammerIsLentForOneBlow) {
   picture("hammer-place");
   game->tap(at({4, 4}));
   ASSERT_TRUE(game->runUntil([this] { return find("s").has_value(); }, 900));
-  ASSERT_TRUE(game->runUntil([this] { return says().starts_with("Four in a square"); }, 900));
-  game->step(45);
+  ASSERT_TRUE(teaches("Four in a square make a propeller. Tap it: it flies where you need it."));
   picture("propeller");
   game->tap(at(*find("s")));
   ASSERT_TRUE(ends());
@@ -156,40 +159,67 @@ TEST_F(Lessons, ANewPieceIntroducesItself) {
   ASSERT_TRUE(ends());
 }
 
-// --- on screens ---------------------------------------------------------------------------------------------
+// --- on screens -------------------------------------------------------------------------------------------
 
 TEST_F(Lessons, TheFirstTaskIsPutBeforeThePlayer) {
   startAt(1, false);
-  ASSERT_TRUE(isHome());
-  ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialOverlayView"); }));
+  ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialOverlayView"); }, 1200));
   game->step(45);
   picture("first-task");
-  const std::string home = "MainView/ContentLocation/HomeTabContent/Interface/";
-  game->tap(home + "PlayLevel");
-  game->tap("MainView/TabBar/Buttons/ShopTabButton");
-  game->step(30);
-  EXPECT_FALSE(game->object("PreAttemptViewCollectGoal"));
+  for (const char* other :
+       {"ContentLocation/HomeTabContent/Interface/PlayLevel", "TabBar/Buttons/ShopTabButton", "Coins/Plus"})
+    game->tap(std::string("MainView/") + other), game->step(30);
   EXPECT_TRUE(game->object("MainView/ContentLocation/HomeTabContent"));
-  game->tap(home + "TaskCorner/TaskButton");
+  EXPECT_FALSE(game->object("PreAttemptViewCollectGoal") || game->object("ShopView"));
+  game->tap("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton");
   ASSERT_TRUE(game->runUntil([this] { return game->object("ChooseTaskView"); }));
   game->step(60);
   picture("first-task-choice");
-  game->tap("ChooseTaskView/Panel/Close");
-  game->step(30);
+  game->tap("ChooseTaskView/Panel/Close"), game->step(30);
   ASSERT_TRUE(game->object("ChooseTaskView"));
   game->tap("ChooseTaskView/Panel/Tasks/0");
-  ASSERT_TRUE(game->runUntil([this] { return !game->object("TutorialOverlayView") && isHome(); }, 900));
-  picture("first-task-done");
+  auto* town = get<QuellarModules::RemodraCustomization::ICustomizationModel>();
+  EXPECT_TRUE(game->runUntil([&] { return town->TryGetVariation("lamp") == "lit"; }, 1200));
+  restart();
+  ASSERT_TRUE(isHome());
+  game->step(30);
+  EXPECT_FALSE(game->object("TutorialOverlayView"));
 }
 
 TEST_F(Lessons, TheFirstBoostersAreFree) {
-  startAt(3, false);
+  startAt(2, false);
   ASSERT_TRUE(isHome());
+  get<IMainProgressionModelWriter>()->SetProgress(3);
   game->step(30);
+  const std::string board = "PreAttemptViewCollectGoal/Board";
   game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialOverlayView"); }));
   game->step(60);
   picture("first-boosters");
+  game->tap(board + "/Close"), game->tap(board + "/Play"), game->step(40);
+  ASSERT_TRUE(game->object(board));
+  game->tap(board + "/Boosters");  // the one in the middle
+  ASSERT_TRUE(game->runUntil([this] { return !game->object("TutorialOverlayView"); }));
+  game->step(5);
+  picture("first-boosters-chosen");
+  game->tap(board + "/Play");
+  EXPECT_TRUE(teaches("Tap the bomb: it clears all around it.")) << "it came along";
+}
+
+TEST_F(Lessons, OneThatFailsLeavesEverythingPressable) {
+  auto* lesson = engine::resources::load<QuellarModules::ViewTutorials::TutorialDefinition>(
+      "ViewTutorials/Definitions/FirstBoosters");
+  const std::string content = std::exchange(lesson->steps.front().tutorialStepContentName, "nobody");
+  startAt(3, false);
+  ASSERT_TRUE(isHome());
+  game->step(30);
+  game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(game->runUntil([this] { return game->object("PreAttemptViewCollectGoal"); }));
+  game->step(40);
+  EXPECT_FALSE(game->object("TutorialOverlayView"));
+  game->tap("PreAttemptViewCollectGoal/Board/Close");
+  EXPECT_TRUE(game->runUntil([this] { return !game->object("PreAttemptViewCollectGoal"); }));
+  lesson->steps.front().tutorialStepContentName = content;
 }
 
 TEST_F(Lessons, ALitPieceMayKeepTheDepthOfTheScene) {

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <cstdio>
+#include <cstdlib>
+
 #include "engine/canvas/Text.h"
+#include "engine/device/Facts.h"
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
@@ -10,25 +14,34 @@
 #include "ui/tutorials/TutorialRegistries.h"
 #include "ui/views/CanvasViews.h"
 
-// The real game from its boot on, with a store of its own that outlives restarts.
+// The real game from its boot on, with a store of its own that outlives restarts. PICTURES=folder keeps what
+// its tests look at, SIZE=1536x2048 and LANGUAGE=de show it on another phone.
 class HomeScreen : public testing::Test {
  protected:
   void start() {
     engine::App::Options options;
     options.scene = "Boot", options.storage = folder.path();
+    if (const char* size = std::getenv("SIZE"), *pictures = std::getenv("PICTURES"); size && pictures)
+      std::sscanf(size, "%dx%d", &options.width, &options.height);
+    if (const char* language = std::getenv("LANGUAGE"), *pictures = std::getenv("PICTURES");
+        language && pictures)
+      engine::device::facts().locale = [language] { return engine::device::Locale{language, ""}; };
     game = std::make_unique<Game>(options);
+  }
+  void picture(const std::string& name) {
+    if (const char* to = std::getenv("PICTURES")) game->picture(std::string(to) + "/" + name + ".png");
   }
   // Of a player who has won levels before, and has had the lessons about the screens on the way.
   void startAt(std::int32_t progress, bool knowsTheScreens = true) {
     start();
     ASSERT_TRUE(game->runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
     get<IMainProgressionModelWriter>()->SetProgress(progress);
-    if (knowsTheScreens) {
-      auto& record = *get<QuellarModules::ViewTutorials::ITutorialPersistence>();
-      for (const auto& lesson : QuellarModules::ViewTutorials::TutorialDatabase().RegisteredTutorials())
-        record.AddCompletedTutorial(lesson->persistId);
-    }
+    if (knowsTheScreens) forgoScreenLessons();
     restart();
+  }
+  void forgoScreenLessons() {
+    for (const auto& lesson : QuellarModules::ViewTutorials::TutorialDatabase().RegisteredTutorials())
+      get<QuellarModules::ViewTutorials::ITutorialPersistence>()->AddCompletedTutorial(lesson->persistId);
   }
   void restart() {
     engine::storage::saveToDisk();

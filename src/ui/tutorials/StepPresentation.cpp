@@ -33,8 +33,7 @@ void ViewInteractablesDisabler::Restore() {
     if (graphic) graphic->takesHits = true;
 }
 
-// --- coming and going
-// ------------------------------------------------------------------------------------------
+// --- coming and going -----------------------------------------------------------------------------------
 
 ITutorialStepContent* TutorialStepContentLoader::LoadTutorialStepContent(const std::string& contentName,
                                                                          bool) {
@@ -69,8 +68,7 @@ void TutorialStepContentLoader::Leave() {
   viewInteractablesDisabler.Restore();
 }
 
-// --- elements
-// --------------------------------------------------------------------------------------------------
+// --- elements -------------------------------------------------------------------------------------------
 
 Place* ViewElement::Find(const TutorialViewElementPath& path) const {
   return root_ && !path.elementPath.empty() ? root_->place()->find(path.elementPath) : nullptr;
@@ -130,8 +128,7 @@ void TutorialElementHighlight::destroyed() {
   if (auto surface = cutoutSurface.lock()) std::erase(surface->Cutouts, this);
 }
 
-// --- for the game
-// ----------------------------------------------------------------------------------------------
+// --- for the game ---------------------------------------------------------------------------------------
 
 namespace {
 

@@ -63,8 +63,7 @@ class TutorialStepContentLoader final : public ITutorialStepContentLoader {
   std::shared_ptr<ICutoutSurface> cutoutSurface;
 };
 
-// --- what a content may carry
-// ----------------------------------------------------------------------------------
+// --- what a content may carry ---------------------------------------------------------------------------
 
 class ITutorialElementCutout {
  public:

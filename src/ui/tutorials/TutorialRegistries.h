@@ -77,8 +77,7 @@ class ITutorialEventHandlerRegistry {
   virtual const Handlers& GetRegisteredTutorialEventHandlers() const = 0;  // in the order of their coming
 };
 
-// --- what is remembered of lessons
-// -----------------------------------------------------------------------------
+// --- what is remembered of lessons ----------------------------------------------------------------------
 
 using TutorialState = IUserSettingsGetter<TutorialPersistableState>;
 
@@ -112,8 +111,7 @@ class ITutorialPersistence {
   virtual void RemoveCompletedTutorial(const std::string& tutorialDefinitionPersistId) = 0;
 };
 
-// --- what keeps lessons away
-// -----------------------------------------------------------------------------------
+// --- what keeps lessons away ----------------------------------------------------------------------------
 
 class ITutorialRegistry {
  public:
@@ -141,8 +139,7 @@ class ITutorialsEnabledStateReader {
   virtual bool IsEnabled() const = 0;
 };
 
-// --- as the game has them
-// --------------------------------------------------------------------------------------
+// --- as the game has them -------------------------------------------------------------------------------
 
 // Entries by the id of their class.
 template <class Entry, class IdAttribute>

@@ -10,8 +10,7 @@ TYPE(TutorialStepContent)
 TYPE(TutorialCompleteStepOnAnyPress)
 TYPE(TutorialCompleteStepOnTimeout)
 
-// --- the screens
-// -----------------------------------------------------------------------------------------------
+// --- the screens ----------------------------------------------------------------------------------------
 
 bool TutorialViewQuery::IsViewNameOnTop(const std::string& viewName) const {
   const IView* top = TopView();
@@ -63,8 +62,7 @@ Step TutorialViewQuery::WaitForAnyInput(bool) {
   co_yield nullptr;  // the press is still being told
 }
 
-// --- the content
-// ----------------------------------------------------------------------------------------------
+// --- the content ----------------------------------------------------------------------------------------
 
 Step TutorialStepContent::WaitFor(ITutorialCompleteStep* condition, ITutorialViewQuery* query) {
   co_yield condition->WaitForCompleteStepCondition(*query);
@@ -115,7 +113,10 @@ Step TutorialStepContentController::Run(const ITutorialStep* step) {
   }
   for (auto* element : content->GetTutorialElements<ITutorialSetupElement>())
     element->SetupElement(*view.value());
-  co_yield content->WaitForStepCompletion(tutorialViewQuery);
+  const engine::Ref<engine::Object> under(view.value()->gameObject());
+  co_yield FiberHelper::RunWhile(content->WaitForStepCompletion(tutorialViewQuery),
+                                 [under] { return static_cast<bool>(under); });
+  if (!under) throw engine::Error("the view " + step->ViewName() + " has gone");
   elements.Teardown();
   co_yield loader->UnloadTutorialStepContent(content);
 }

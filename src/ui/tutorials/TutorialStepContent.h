@@ -39,8 +39,7 @@ class TutorialViewQuery final : public ITutorialViewQuery {
   IInputController& inputController;
 };
 
-// --- what stands on a step's content
-// ---------------------------------------------------------------------------
+// --- what stands on a step's content --------------------------------------------------------------------
 
 class ITutorialCompleteStep {
  public:
@@ -143,8 +142,7 @@ class TutorialCompleteStepOnTimeout final
   static Step Wait(float seconds) { co_yield Fiber::Wait(seconds); }
 };
 
-// --- how a step is run
-// -----------------------------------------------------------------------------------------
+// --- how a step is run ----------------------------------------------------------------------------------
 
 // Puts a step's content over its view and takes it away. One that goes with its content still shown leaves
 // the view as it was.

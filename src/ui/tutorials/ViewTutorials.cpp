@@ -20,8 +20,7 @@ TYPE(TutorialEndedAnalyticsEvent, EventAttribute("tutorialEnded"), EventCategory
 TYPE(TutorialStepAnalyticsEvent, EventAttribute("tutorialStep"), EventCategoryAttribute{"ViewTutorials"},
      EventDescriptionAttribute{"Sent when a step of such a lesson starts and when it ends"})
 
-// --- one lesson
-// ------------------------------------------------------------------------------------------------
+// --- one lesson -----------------------------------------------------------------------------------------
 
 Step TutorialRunner::RunStep(const ITutorialStep* step) {
   tutorialEvents.StepStarted(*step);
@@ -56,8 +55,7 @@ Step TutorialRunner::Run(const TutorialDefinition* definition) {
   *completed = true;
 }
 
-// --- whether and when
-// ------------------------------------------------------------------------------------------
+// --- whether and when -----------------------------------------------------------------------------------
 
 bool TutorialCanRunChecker::CanRunTutorialDefinition(const TutorialDefinition& definition) const {
   if (tutorialBlacklistedChecker.IsTutorialBlacklisted(definition.Name()) ||
@@ -113,8 +111,7 @@ void TutorialAutoInvoker::TryStartTutorialOnView() {
       return tutorials.TryToRunTutorialDefinition(*definition);
 }
 
-// --- what is told
-// ----------------------------------------------------------------------------------------------
+// --- what is told ---------------------------------------------------------------------------------------
 
 const char* TutorialAnalyticsReporter::GetTutorialStepAction(TutorialStepAction action) {
   switch (action) {

@@ -57,8 +57,7 @@ class IAnalyticsReporter {
   virtual void ReportTutorialStepAction(const ITutorialStep& step, TutorialStepAction action) = 0;
 };
 
-// --- as the game has them
-// --------------------------------------------------------------------------------------
+// --- as the game has them -------------------------------------------------------------------------------
 
 class TutorialRunner final : public ITutorialRunner {
  public:
@@ -157,8 +156,7 @@ class TutorialAutoInvoker final {
   engine::ScopedToken viewChanged_;
 };
 
-// --- what is told of them
-// --------------------------------------------------------------------------------------
+// --- what is told of them -------------------------------------------------------------------------------
 
 struct TutorialEventBase {
   QuellarAnalytics::OptionalParam<std::string> ConditionId;
