@@ -3,6 +3,7 @@
 #include "board/factory/GameBoardFactory.h"
 #include "engine/core/Environment.h"
 #include "support/DocumentMutator.h"
+#include "support/LessonVisuals.h"
 
 std::string startingDocument(unsigned random) {
   return engine::resources::readFile(fmt::format(
@@ -30,12 +31,18 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (!level) return 0;
     BoardEngine::WriteLevelData(*level);
     DunmereGameBoard::MovesTracker moves(5);
+    LessonVisuals visuals;
     auto board = DunmereGameBoard::CollectGoalGameBoardFactory().CreateGameBoard(1, *level, moves);
     board->LoadBoard(level);
     if (board->Cells.Columns() * board->Cells.Rows() > 400) return 0;
     board->Start();
+    auto* lessons = board->GetSystem<DunmereGameBoard::SwapTutorialSystem>();
+    lessons->SetTutorial(level->GetData<DunmereGameBoard::TutorialDefinition>(), visuals);
     for (int i = 0; i < 300; ++i) {
       ++engine::environment().frameNumber;
+      if (visuals.asksToDismiss) visuals.Dismiss();
+      if (const auto asked = board->Input.InputWhiteList(); i % 50 == 5 && !asked.empty())
+        board->Input.HandleInput({asked.front(), asked.back()});
       if (i % 50 == 10) board->Input.HandleInput({{i / 50, 1}, {i / 50 + 1, 1}});
       if (i % 50 == 25) strike(*board, BoardEngine::HitType::Power, BoardEngine::MatchColors::None);
       if (i % 50 == 40) strike(*board, BoardEngine::HitType::Neighbor, BoardEngine::MatchColors::Red);

@@ -143,6 +143,9 @@ TEST(DamagedLevel, WithImpossibleBlockersPlaysOn) {
       {record(R"("UnlockableAreas":{"_type_":"UnlockableAreas","rs":[
           {"l":90,"r":99,"b":0,"t":1,"g":{"id":"n","pg":3}}]})"),
        "A locked area of the level holds no cell"},
+      {with(whole, R"("TutorialStepSwap")", R"("TutorialStepJuggle")"),
+       "there is no record \"TutorialStepJuggle\""},
+      {with(whole, R"("inp":[{"x":4,"y":4})", R"("inp":[{"x":4,"y":40})"), "cells beside the board"},
       {with(whole, R"("env":"arrival")", R"("env":"nowhere")"), "No Marinescape with id nowhere"},
       {record(
            R"("marinescapePieces":{"_type_":"marinescapePieces","p":[{"_type_":"PD","x":1,"y":1,"id":"zz"}]})"),

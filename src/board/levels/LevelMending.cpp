@@ -9,6 +9,7 @@
 
 #include "board/rules/Goals.h"
 #include "board/rules/ISpawnerSystem.h"
+#include "board/tutorials/TutorialSteps.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
@@ -27,6 +28,7 @@ class Mending {
  public:
   Mending(LevelData& level, const IPieceDefinitionDatabase& pieces) : level_(level) {
     for (const auto& definition : pieces.IterateDefinitions()) known_.insert(definition->id);
+    for (const CellData& cell : level.Board.Cells) cells_.emplace(cell.X, cell.Y);
   }
   void Run() {
     for (const auto& [id, record] : level_.LevelSubDatas)
@@ -37,6 +39,7 @@ class Mending {
     if (auto* goals = Find<LevelGoals>())
       std::erase_if(goals->Goals, [&](const LevelGoal& g) { return !Known(g.PieceId, "sd.Goals.gl"); });
     if (auto* spawning = Find<SpawningConfiguration>()) MendSpawning(*spawning);
+    if (auto* lesson = Find<TutorialDefinition>()) MendLesson(*lesson);
   }
 
  private:
@@ -54,23 +57,35 @@ class Mending {
   void MendSpawning(SpawningConfiguration& spawning) {
     std::erase_if(spawning.PreDeterminedPieces,
                   [&](const PieceData& p) { return !Known(p.Id, "sd.SpawnC.pdsp"); });
-    std::set<std::pair<int, int>> cells;
-    for (const CellData& cell : level_.Board.Cells) cells.emplace(cell.X, cell.Y);
     for (std::size_t i = 0; i < spawning.SpawnerCollection.All.size(); ++i) {
       Spawner& spawner = spawning.SpawnerCollection.All[i];
       const std::string place = fmt::format("sd.SpawnC.s.s[{}]", i);
       std::erase_if(spawner.Entries, [&](const SpawnerEntry& e) { return !Known(e.PieceId, place + ".se"); });
       std::erase_if(spawner.SpawnCoords, [&](Coord at) {
-        if (cells.contains({at.x, at.y})) return false;
+        if (cells_.contains({at.x, at.y})) return false;
         Tell(fmt::format("{}.c: there is no cell at {}: nothing falls in there", place, at.ToString()));
         return true;
       });
     }
   }
 
+  // A step can't ask for a move beside the board; what it lights there is left out.
+  void MendLesson(TutorialDefinition& lesson) {
+    std::erase_if(lesson.Steps, [&](const auto& any) {
+      auto* step = dynamic_cast<TutorialStepWithOverlay*>(any.get());
+      auto outside = [&](Coord at) { return !cells_.contains({at.x, at.y}); };
+      if (!step) return !any;
+      const bool impossible = std::ranges::any_of(step->InputMask, outside);
+      if (std::erase_if(step->FocusedCells, outside) > 0 || impossible)
+        Tell("sd.TutorialDefinition.steps: a step names cells beside the board");
+      return impossible;
+    });
+  }
+
   LevelData& level_;
   std::set<std::string_view> known_;
   std::set<std::string> told_;
+  std::set<std::pair<int, int>> cells_;
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "board/battles/BattleTargets.h"
+#include "board/battles/ClearPowerPieceAbility.h"
 #include "board/powers/boosters/BoosterSystem.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
@@ -103,9 +104,8 @@ bool allowsMove(GameBoard& board, const std::vector<Coord>& cells) {
   NeighborCache& neighbours = *board.Make<NeighborCache>(board, OnlyEnabledCells);
   for (Coord a : cells)
     for (Coord b : cells) {
-      if (std::abs(a.x - b.x) + std::abs(a.y - b.y) != 1) continue;
       Piece *first = pieceAt(a), *second = pieceAt(b);
-      if (!first || !second) continue;
+      if (!first || !second || std::abs(a.x - b.x) + std::abs(a.y - b.y) != 1) continue;
       if (first->GetComponent<Power>() || second->GetComponent<Power>()) return true;
       if (FormationChecking::WillSwapMakeMatch(a, b, board.Cells, formations, neighbours)) return true;
     }
@@ -235,6 +235,17 @@ class TutorialStepBattleAttackerLogic final : public TutorialStepLogic<TutorialS
     if (found == battle->BattleTargetPieces().end())
       throw engine::Error("TutorialStepBattleAttacker cannot find piece with id: " + step.PieceId);
     visuals.Clear();
+    auto removed = std::make_shared<bool>(false);
+    auto listening =
+        std::make_shared<engine::ScopedToken>((*found)->Removed.add([removed] { *removed = true; }));
+    co_yield Fiber::OnExit{[listening] { listening->remove(); }};
+    // Its lesson comes one move before its first strike.
+    if (auto* turns = (*found)->States.GetState<ClearPowerPieceAbilityState>())
+      for (; !turns->WillAttackNextTurn(); co_yield nullptr)
+        if (*removed) co_return;
+    co_yield StrikeIsNear(step, board, visuals);
+  }
+  static Step StrikeIsNear(const TutorialStepBattleAttacker& step, GameBoard& board, Visuals& visuals) {
     co_yield withoutInput(board);
     while (!board.Stability()->IsBoardStable()) co_yield nullptr;
     visuals.Initialize(step);

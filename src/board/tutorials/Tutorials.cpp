@@ -4,6 +4,7 @@
 
 #include "board/engine/BoardTime.h"
 #include "board/rules/HintSystem.h"
+#include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -67,7 +68,10 @@ Fibers::Step TutorialRunner::Schedule() {
     if (ITutorialStepLogic* logic = logicRegistry->GetLogic(*step)) {
       EnumeratorResult<std::exception_ptr> error;  // a lesson that fails leaves the level to the player
       co_yield FiberHelper::RunAndCatch(logic->Run(*step, gameBoard, tutorialVisuals), error);
-      if (error.value()) break;
+      if (error.value()) {
+        engine::logError("The lesson ends early: " + engine::describe(error.value()));
+        break;
+      }
     }
     listener->TutorialLogicEnded();
     co_yield WaitForStableBoard();

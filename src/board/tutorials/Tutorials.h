@@ -107,10 +107,14 @@ class TutorialRunner final : public ITutorialRunner {
   TutorialRunner(GameBoard& gameBoard, ITutorialVisuals& tutorialVisuals,
                  std::shared_ptr<ITutorialRunnerListener> listener)
       : tutorialVisuals(tutorialVisuals), listener(std::move(listener)), gameBoard(gameBoard) {}
-  ~TutorialRunner() override { schedulerFiber.Terminate(); }
+  ~TutorialRunner() override {
+    if (!boardIsGone) schedulerFiber.Terminate();
+  }
   bool IsRunning() const override { return isRunning; }
   void Start(Steps steps) override;
   void Step() override;
+
+  bool boardIsGone = false;  // nothing is to be put back there
 
  private:
   Fibers::Step Schedule();
@@ -128,6 +132,9 @@ class TutorialRunner final : public ITutorialRunner {
 class SwapTutorialSystem final : public ISystem, public ITickableSystem {
  public:
   explicit SwapTutorialSystem(GameBoard& gameBoard) : gameBoard(gameBoard) {}
+  ~SwapTutorialSystem() override {
+    if (runner_) runner_->boardIsGone = true;
+  }
   void SetTutorial(const TutorialDefinition* tutorialDefinition, ITutorialVisuals& tutorialVisuals);
   bool HasActiveTutorial() const { return runner_ && runner_->IsRunning(); }
   void Tick() override {
