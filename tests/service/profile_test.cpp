@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/canvas/Image.h"
+#include "foundation/assets/AssetModel.h"
 #include "foundation/console/Console.h"
 #include "player/account/Account.h"
 #include "service/LocalService.h"
@@ -56,6 +57,10 @@ TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_EQ(face(), "avatar-seal");
+  auto* banner = AssetModels::Create<engine::Object>("Pvp/StartView/PvpStartView");
+  game->step(5);
+  EXPECT_EQ(banner->place()->find("Player/Name")->object()->get<engine::Text>()->text(), "Anna");
+  engine::destroy(banner);
   tapTwice(profile + "/Edit");
   waitFor("ProfileEditView");
   game->tap("ProfileEditView/Panel/Name");

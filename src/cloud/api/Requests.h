@@ -10,10 +10,15 @@ namespace QuellarModules::QuellarCloud::RequestManagement {
 
 // Runs `read` off the main thread. Data of the wrong kinds count as none.
 Step ReadOnWorker(std::function<void()> read);
+// A long answer takes as long to forget as to read: that happens there as well.
+void ForgetOnWorker(std::shared_ptr<void> answer);
 
 template <class Result>
 class CloudResponse final : public ICloudResponseGeneric<Result> {
  public:
+  ~CloudResponse() override {
+    if (read_->body.size() > 50'000) ForgetOnWorker(std::move(read_));
+  }
   const CloudResponseObject* GetDataAsObject() const override { return read_->envelope.get(); }
   const std::string& Body() const override { return read_->body; }
   // The worker owns what it writes: the fiber that waits may be gone before it has ended.

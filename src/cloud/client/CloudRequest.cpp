@@ -1,6 +1,7 @@
 #include "cloud/client/CloudRequest.h"
 
 #include "cloud/api/Requests.h"
+#include "engine/core/Workers.h"
 #include "engine/types/Types.h"
 #include "foundation/fibers/Fiber.h"
 #include "foundation/runtime/ThreadEnumerator.h"
@@ -39,6 +40,10 @@ Step ReadOnWorker(std::function<void()> read) {
     } catch (const engine::Error&) {
     }
   });
+}
+
+void ForgetOnWorker(std::shared_ptr<void> answer) {
+  engine::workers::run([answer = std::move(answer)]() mutable { answer.reset(); });
 }
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

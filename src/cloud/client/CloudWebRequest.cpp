@@ -18,7 +18,7 @@ class CloudWebRequest final : public ICloudWebRequest {
   std::string GetError() const override {
     return error.find_first_not_of(" \t\r\n") == std::string::npos ? std::string() : error;
   }
-  std::string GetText() const override { return text; }
+  const std::string& GetText() const override { return text; }
   HeaderTable GetResponseHeaders() const override { return responseHeaders; }
   void Dispose() override {
     disposed_ = true;

@@ -26,7 +26,7 @@ class ICloudWebRequest {
   virtual void Send() = 0;
   virtual bool IsDone() const = 0;
   virtual std::string GetError() const = 0;  // empty when there was none
-  virtual std::string GetText() const = 0;
+  virtual const std::string& GetText() const = 0;
   virtual HeaderTable GetResponseHeaders() const = 0;  // names in lower case
   virtual void Dispose() = 0;
 };

@@ -21,7 +21,7 @@ std::string bodyOf(const ICloudWebRequest* request, const std::string& additiona
                : ownBody(ReturnCode::AuthenticationFailed, additionalInfo);
   if (std::string error = request->GetError(); !error.empty())
     return ownBody(ReturnCode::ClientConnectionError, std::move(error));
-  std::string text = request->GetText();
+  const std::string& text = request->GetText();
   return text.empty() ? ownBody(ReturnCode::UnexpectedError, "Unexpected error...") : text;
 }
 

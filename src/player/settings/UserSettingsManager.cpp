@@ -49,6 +49,17 @@ Record readOrNew(const SettingsProvider& provider, const Value& from) {
   return newRecord(provider);
 }
 
+// As the cloud has it: what can't be read counts as not there.
+Record readIfSound(const SettingsProvider& provider, const Value& from) {
+  try {
+    return read(provider, from);
+  } catch (const engine::Error& error) {
+    engine::logError(
+        fmt::format("The cloud's record \"{}\" can't be read: {}", provider.attribute->Name, error.what()));
+    return nullptr;
+  }
+}
+
 void assign(const SettingsProvider& provider, const Record& to, const Record& from) {
   provider.type->record().assign(dynamic_cast<void*>(to.get()), dynamic_cast<const void*>(from.get()));
 }
@@ -276,11 +287,13 @@ void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFrom
           !std::all_of(attribute.MergeDependencies.begin(), attribute.MergeDependencies.end(), isMerged))
         continue;
       engine::logInfo("MergeNewCloudSettings: settingClassType= " + entry.provider.type->name());
-      Record newest = read(entry.provider, (attribute.IsPublic ? publicTable : privateTable)[attribute.Name]),
-             last;
-      if (cloudSettings)
-        last = read(entry.provider, (attribute.IsPublic ? cloudSettings->PublicSettings
-                                                        : cloudSettings->PrivateSettings)[attribute.Name]);
+      auto recordIn = [&](const Value& publicOnes, const Value& privateOnes) {
+        return readIfSound(entry.provider, (attribute.IsPublic ? publicOnes : privateOnes)[attribute.Name]);
+      };
+      const Record newest = recordIn(publicTable, privateTable),
+                   last = cloudSettings
+                              ? recordIn(cloudSettings->PublicSettings, cloudSettings->PrivateSettings)
+                              : nullptr;
       if (newest) try {
           entry.live->MergeFromOtherRecord(*newest, last.get());
         } catch (...) {

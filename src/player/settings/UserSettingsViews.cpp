@@ -5,6 +5,7 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/device/SystemInfo.h"
+#include "foundation/json/ForgivingJson.h"
 #include "play/mainlevels/MainProgressionModel.h"
 #include "ui/localization/L.h"
 
@@ -121,9 +122,10 @@ Step UserSettingsProvider::ChooseUserSettingsForUserSwitch(engine::Value localPr
 SettingsState UserSettingsProvider::BuildSettingsState(const engine::Value& privateSettings) {
   using Progression = QuellarModules::GameCore::MainProgression::MainProgressionModel::PublicData;
   SettingsState state;
-  if (const engine::Value& record = privateSettings["userProgression"]; record.isTable())
-    if (auto progression = JsonSerializer::HashtableToObject<Progression>(record))
-      state.Level = progression->Progress;
+  std::vector<std::string> faults;  // what the cloud holds and can't be read counts as 0
+  if (auto progression =
+          JsonSerializer::HashtableToObject<Progression>(privateSettings["userProgression"], faults))
+    state.Level = progression->Progress;
   return state;
 }
 
