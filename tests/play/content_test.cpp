@@ -1,10 +1,22 @@
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "board/levels/LevelDatabase.h"
+#include "board/rules/ISpawnerSystem.h"
+#include "board/tutorials/TutorialSteps.h"
 #include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualBoardSettings.h"
 #include "board/view/goals/VisualGoalsPrefabDatabase.h"
 #include "engine/animation/Skeleton.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Resources.h"
+#include "foundation/boot/Boot.h"
+#include "foundation/composition/Container.h"
+#include "play/tutorials/TutorialVisuals.h"
 #include "support/Game.h"
+#include "ui/tutorials/TutorialStepContent.h"
 
 using namespace DunmereGameBoard;
 
@@ -20,4 +32,74 @@ TEST(Content, IsReadWithoutAComplaint) {
   EXPECT_GT(read, 70u);
   for (const Game::Line& line : game.log)
     if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
+}
+
+// The lessons of levels: on cells that there are, with a card for each new piece where it first appears.
+TEST(Content, LevelsTeachWhatTheyBring) {
+  Game game({.scene = "Boot"});
+  auto* cards = engine::resources::load<Tutorials::IntroducePieceVisualDatabase>(
+      "TutorialPieces/IntroducePieceVisualDatabase");
+  BoardEngine::RuntimeLevelDatabaseLocator locator{BoardEngine::LevelBundleLoader(nullptr)};
+  BoardEngine::ILevelDatabase& levels = locator.GetLevelDatabase();
+  std::set<std::string> met, introduced;
+  for (std::int32_t i = 0; i < levels.NumAvailable(); ++i) {
+    BoardEngine::LevelAsset& asset = *levels.LoadLevelAsset(i);
+    SCOPED_TRACE(asset.Name());
+    const BoardEngine::LevelData& level = *asset.LevelData();
+    std::set<std::pair<int, int>> cells;
+    for (const auto& cell : level.Board.Cells) cells.emplace(cell.X, cell.Y);
+    auto* lesson = level.GetData<TutorialDefinition>();
+    for (const auto& step : lesson ? lesson->Steps : decltype(lesson->Steps)()) {
+      ASSERT_TRUE(step);
+      if (auto* card = dynamic_cast<const TutorialStepIntroducePiece*>(step.get())) {
+        introduced.insert(card->PieceId);
+        EXPECT_TRUE(cards->GetPieceVisual(card->PieceId)) << card->PieceId << " has no picture";
+      }
+      if (auto* shown = dynamic_cast<const TutorialStepWithOverlay*>(step.get()))
+        for (const auto& list : {shown->FocusedCells, shown->InputMask})
+          for (Coord at : list) EXPECT_TRUE(cells.contains({at.x, at.y})) << at.ToString();
+    }
+    std::set<std::string> pieces;
+    for (const auto& piece : level.Board.Pieces) pieces.insert(piece.Id);
+    if (auto* spawning = level.GetData<SpawningConfiguration>())
+      for (const auto& spawner : spawning->SpawnerCollection.All)
+        for (const auto& entry : spawner.Entries) pieces.insert(entry.PieceId);
+    for (const std::string& piece : pieces)
+      if (met.insert(piece).second && cards->GetPieceVisual(piece))
+        EXPECT_TRUE(introduced.contains(piece)) << piece << " comes without a card";
+  }
+  for (const auto& card : cards->pieceVisuals)
+    EXPECT_TRUE(introduced.contains(card->PieceId())) << card->PieceId() << " is never introduced";
+}
+
+TEST(Content, LessonsOnScreensFindTheirViews) {
+  using namespace QuellarModules::ViewTutorials;
+  Game game({.scene = "Boot"});
+  ASSERT_TRUE(game.runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
+  DIContainer* container = Dunmere::BootStrapping::Boot::Container();
+  const auto templates = engine::resources::loadAll<Object>("");
+  for (const auto& lesson : TutorialDatabase().RegisteredTutorials()) {
+    ASSERT_TRUE(lesson);
+    SCOPED_TRACE(lesson->Name());
+    EXPECT_FALSE(lesson->persistId.empty());
+    EXPECT_TRUE(container->Resolve<ITutorialModelRegistry>()->GetModelById(lesson->tutorialModelId));
+    const std::string& condition = lesson->tutorialConditionId;
+    EXPECT_TRUE(condition.empty() ||
+                container->Resolve<ITutorialConditionRegistry>()->GetConditionById(condition));
+    for (const TutorialStep& step : lesson->steps) {
+      SCOPED_TRACE(step.StepName());
+      std::vector<Object*> views;
+      for (Object* one : templates)
+        if (one->get<IView>() && one->name().starts_with(step.viewName)) views.push_back(one);
+      EXPECT_FALSE(views.empty());
+      auto* content = engine::resources::load<TutorialStepContent>(step.tutorialStepContentName);
+      ASSERT_TRUE(content);
+      for (auto* element : content->object()->getAllBelow<ITutorialElementViewPath>(true)) {
+        const TutorialViewElementPath& path = element->ViewElementPath();
+        EXPECT_FALSE(path.elementPath.empty());
+        for (Object* view : views)
+          EXPECT_TRUE(path.isDynamicPath || view->place()->find(path.elementPath)) << path.elementPath;
+      }
+    }
+  }
 }

@@ -55,7 +55,12 @@ struct Texts {
       if (text && !known.contains(*text) && localized)
         faults.push_back(file + ": \"" + *text + "\" has no row in texts.tsv");
     } else if (const engine::Table* table = value.asTable()) {
-      for (const auto& [key, one] : *table) lookThrough(one, file);
+      for (const auto& [key, one] : *table) {
+        lookThrough(one, file);
+        // What the king says in lessons.
+        if ((key == "txt" || key == "tutorialMessage") && one.isText() && !known.contains(one.text()))
+          faults.push_back(file + ": \"" + one.text() + "\" has no row in texts.tsv");
+      }
     }
   }
 };
@@ -64,7 +69,8 @@ struct Texts {
 
 TEST(Texts, EveryShownTextIsTranslated) {
   Texts texts;
-  for (const fs::path& file : filesBelow("assets", {".template.json", ".scene.json"}))
+  for (const fs::path& file :
+       filesBelow("assets", {".template.json", ".scene.json", ".level.json", ".asset.json"}))
     texts.lookThrough(engine::readJson(engine::resources::readFile(file), file.string()), file.string());
 
   const std::regex call(R"re(\bL::(?:_|Get)\(\s*"((?:[^"\\]|\\.)*)")re");

@@ -136,7 +136,8 @@ class TutorialHighlightElementVisualPieceController final
       QuellarModules::ViewFramework::IBaseViewCameraCollection& cameras);
   void InitializeComponent(ITutorialHighlightElementVisualPiece* piece) override;
   void TeardownComponent(ITutorialHighlightElementVisualPiece* piece) override;
-  bool Enabled() const { return enabled_; }
+  bool Enabled() const { return enabled_; }  // is a piece lit?
+  void SetEnabled(bool enabled) { enabled_ = enabled; }
   const engine::Camera* BaseViewCamera() const;  // null for none
   engine::Event<> EnabledChanged;
 

@@ -27,15 +27,17 @@ class IntroduceBoosterPieceVisual final : public IntroducePieceVisualBase {
 };
 class IntroducePieceVisualDatabase final {
  public:
-  void fields(engine::Fields& f) { f("pieceVisuals", pieceVisuals); }
+  void fields(engine::Fields& f) { f("pieceVisuals", pieceVisuals), f("FolderAssetPath", FolderAssetPath); }
   IntroducePieceVisualBase* GetPieceVisual(const std::string& pieceId) const;  // null for none
   std::vector<Asset<IntroducePieceVisualBase>> pieceVisuals;
+  std::string FolderAssetPath;  // for tools
 };
 class TutorialIntroducePieceView final : public engine::Component,
                                          public IView,
                                          public ITutorialIntroducePieceView {
  public:
   void fields(engine::Fields& f) override {
+    f("pieceVisualsDatabase", pieceVisualDatabase);  // its former name
     f("pieceVisualDatabase", pieceVisualDatabase), f("dismissButton", dismissButton),
         f("visualPieceParent", visualPieceParent), f("headerLabel", headerLabel),
         f("subtitleLabel", subtitleLabel), f("descriptionLabel", descriptionLabel),
