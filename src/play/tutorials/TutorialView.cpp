@@ -6,6 +6,7 @@
 #include "engine/core/Environment.h"
 #include "engine/input/Input.h"
 #include "engine/render/Drawing.h"
+#include "play/stages/KingPicture.h"
 #include "ui/localization/L.h"
 
 namespace DunmereGameBoard::Tutorials {
@@ -125,7 +126,9 @@ void TutorialView::Initialize(IVisualLevelAttempt& attempt) {
   dismissButton.button->setActive(false);
   tutorialArrow->setActive(false);
   tutorialTextBox->object()->setActive(false);
-  if (helperVisuals) helperVisuals->setActive(false);
+  if (auto* king = attempt.VisualBoard().place()->root()->object()->getBelow<KingRenderTextureImage>())
+    kingBesideBoard = king->rawImage;
+  ShowSpeaker(false);
   swapAndTapGraphics->object()->setActive(false);
   pieceAnimator->Initialize(attempt);
 }
@@ -133,7 +136,7 @@ void TutorialView::Initialize(IVisualLevelAttempt& attempt) {
 Step TutorialView::SetDialog(std::string text, float normalizedVerticalPosition) {
   hasAlreadyStartedSwapAnimation = false;
   tutorialTextBox->object()->setActive(true);
-  if (helperVisuals) helperVisuals->setActive(true);
+  ShowSpeaker(true);
   const float height = static_cast<RectPlace*>(tutorialTextBox->parent())->size().y;
   tutorialTextBox->setAnchoredPosition({0, height * normalizedVerticalPosition - 0.5f * height});
   tutorialText->setText(L::Get(text));
@@ -141,8 +144,12 @@ Step TutorialView::SetDialog(std::string text, float normalizedVerticalPosition)
 }
 Step TutorialView::HideDialog() {
   tutorialTextBox->object()->setActive(false);
-  if (helperVisuals) helperVisuals->setActive(false);
+  ShowSpeaker(false);
   co_return;
+}
+void TutorialView::ShowSpeaker(bool speaks) {
+  if (helperVisuals) helperVisuals->setActive(speaks);
+  if (kingBesideBoard) kingBesideBoard->setAlpha(speaks ? 0 : 1);
 }
 
 Vec3 TutorialView::PositionOf(Coord cell) const {

@@ -89,7 +89,7 @@ class TutorialView final : public engine::Component, public IView {
   void fields(engine::Fields& f) override;
   Object* gameObject() const override { return object(); }
   void frame() override;
-  void destroyed() override { Fiber::TerminateIfAble(fiber); }
+  void destroyed() override { Fiber::TerminateIfAble(fiber), ShowSpeaker(false); }
 
   void Setup();
   void Initialize(IVisualLevelAttempt& visualLevelAttempt);
@@ -128,9 +128,11 @@ class TutorialView final : public engine::Component, public IView {
   Step AnimateTap(Coord at);
   Step AnimateSwap(Coord from, Coord to);
   void SetDarkness(float share);
+  void ShowSpeaker(bool speaks);
 
   IVisualLevelAttempt* visualLevelAttempt = nullptr;
   Ref<engine::Component> boardHighlights;
+  Ref<engine::RawImage> kingBesideBoard;  // is not seen twice
   float highlightCurrentAlpha = 0, cooldownForSwapAnimation = 0;
   std::shared_ptr<Fiber> fiber = std::make_shared<Fiber>();
   std::vector<Coord> cachedInputMask;
