@@ -8,6 +8,7 @@
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
+#include "support/LessonVisuals.h"
 #include "support/LevelPlay.h"
 
 using namespace DunmereGameBoard;
@@ -62,17 +63,22 @@ void Quiet(engine::Environment& environment) {
   environment.log = [](auto, auto, auto) {};
 }
 
-// Of the level with this number in its name.
+// Of the level with this number in its name; also while its lesson waits for the player.
 void QuietTick(benchmark::State& state) {
   Quiet(engine::environment());
-  Stage stage(play::document(static_cast<int>(state.range(0))));
+  const auto document = play::document(static_cast<int>(state.range(0)));
+  LessonVisuals visuals;
+  Stage stage(document);
+  if (state.range(1))
+    stage.board->GetSystem<SwapTutorialSystem>()->SetTutorial(document->GetData<TutorialDefinition>(),
+                                                              visuals);
   for (int i = 0; i < 600; ++i) stage.Tick();
   std::int64_t before = allocations;
   for (auto _ : state) stage.Tick();
   state.counters["allocations"] =
       benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
 }
-BENCHMARK(QuietTick)->Arg(8)->Arg(50)->Arg(60);
+BENCHMARK(QuietTick)->ArgNames({"level", "lesson"})->Args({8, 0})->Args({8, 1})->Args({50, 0})->Args({60, 0});
 
 void LoadLevel(benchmark::State& state) {
   Quiet(engine::environment());

@@ -115,11 +115,14 @@ TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
 }
 
 TEST_F(Lessons, OneThatIsCutOffLeavesNoDarkness) {
+  auto drawCalls = [] { return engine::Drawing::pixels(540, 960), engine::Drawing::last.drawCalls; };
   open(2);
   ASSERT_TRUE(teaches());
   EXPECT_TRUE(engine::MaskPass::running);
+  const int during = drawCalls();
   ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }));  // cuts it off
   EXPECT_FALSE(engine::MaskPass::running);
+  EXPECT_LE(during, drawCalls() + 8);
 }
 
 TEST_F(Lessons, GoalsAndMovesAreShown) {
