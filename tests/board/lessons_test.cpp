@@ -123,6 +123,21 @@ TEST(BoardLesson, ABoosterIsLentAloneForOneUse) {
   EXPECT_TRUE(whirl.Ends());
 }
 
+TEST(BoardLesson, MayBeCutOffAtAnyMoment) {
+  for (const std::string& steps :
+       {step("Swap", R"("txt":"Swap!","delay":0.2,"inp":[{"x":2,"y":4},{"x":3,"y":4}])"),
+        step("Dialog", R"("txt":"Look!")"), step("Goals", R"("txt":"Collect!")"),
+        step("IntroducePiece", R"("pid":"x")"), step("Booster", R"("bid":"BoosterClearSingle")")})
+    for (int ticks = 1; ticks < 40; ticks += 3) {
+      SCOPED_TRACE(fmt::format("{} after {}", steps, ticks));
+      Taught board(steps);
+      board.Step(ticks);
+      board.Lessons().End();
+      EXPECT_TRUE(board.Ends());
+      EXPECT_FALSE(board.Boosters().IsBoosterFree("BoosterClearSingle"));
+    }
+}
+
 // Each is told in one line, and the level is the player's.
 TEST(BoardLesson, OneThatCantBeTaughtIsLeftOut) {
   const std::pair<std::string, std::string> cases[] = {

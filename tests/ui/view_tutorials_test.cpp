@@ -220,6 +220,23 @@ TEST_F(ViewLessons, StayAwayForManyReasons) {
   EXPECT_FALSE(comes());
 }
 
+TEST_F(ViewLessons, KnowWhatTheyNeedByTheIdOfItsClass) {
+  struct Nameless final : ITutorialCondition {
+    bool CanRun() const override { return true; }
+  };
+  auto& conditions = *container.Resolve<ITutorialConditionRegistry>();
+  auto refusal = [&](std::shared_ptr<ITutorialCondition> condition) -> std::string {
+    try {
+      return conditions.AddCondition(std::move(condition)), "";
+    } catch (const engine::Error& error) {
+      return error.what();
+    }
+  };
+  EXPECT_EQ(refusal(std::make_shared<Answer>()), "Test/Answer already added to TutorialConditionRegistry");
+  EXPECT_EQ(refusal(std::make_shared<Nameless>()), "Could not get conditionId attribute from Nameless");
+  EXPECT_FALSE(conditions.GetConditionById("Nameless"));
+}
+
 TEST_F(ViewLessons, WaitForAViewThatNeedsAWhile) {
   lesson("Patient", {"Slow"});
   auto* view = show<Slow>("Slow");

@@ -17,10 +17,14 @@ namespace {
 
 using Visuals = ITutorialVisuals;
 
-// Input is off until the step ends, unless the step itself turns it on.
-Fiber::OnExit withoutInput(GameBoard& board) {
+// Input is off until the step ends, unless the step itself turns it on. A step has one such end: what else it
+// has to put back goes with it.
+Fiber::OnExit withoutInput(GameBoard& board, std::function<void()> also = {}) {
   board.Input.DisableInput();
-  return {[&board] { board.Input.EnableInput(); }};
+  return {[&board, also = std::move(also)] {
+    board.Input.EnableInput();
+    if (also) also();
+  }};
 }
 Step together(Step first, Step second) {
   std::vector<Step> both;
@@ -59,8 +63,7 @@ template <class T>
 class TutorialStepWithOverlayLogic : public TutorialStepLogic<T> {
  protected:
   Step Play(const T& step, GameBoard& board, Visuals& visuals) final {
-    co_yield withoutInput(board);
-    co_yield Fiber::OnExit{[&board] { board.Input.SetInputWhiteList({}); }};
+    co_yield withoutInput(board, [&board] { board.Input.SetInputWhiteList({}); });
     if (step.Delay > 0) co_yield FiberHelper::Wait(step.Delay);
     Step overlay = visuals.ShowHighlightOverlay(step.FocusedCells, step.Highlights);
     if (!step.InputMask.empty()) visuals.ShowInputAnimation(step.InputMask, TutorialInputAnimation::Default);
@@ -141,7 +144,7 @@ class TutorialStepGoalsLogic final : public TutorialStepLogic<TutorialStepGoals>
     }
     co_yield together(visuals.ShowHighlightOverlay(step.FocusedCells, elements), dialogOf(step, visuals));
     co_yield FiberHelper::Wait(0.1f);
-    while (!engine::input::anythingWentDown()) co_yield nullptr;
+    while (!engine::input::primaryWentDown()) co_yield nullptr;
     co_yield together(visuals.HideDialog(), visuals.HideHighlightOverlay());
   }
 };
@@ -152,8 +155,7 @@ class TutorialStepIntroducePieceLogic final : public TutorialStepLogic<TutorialS
     view_ = visuals.ShowIntroducePieceView();
   }
   Step Play(const TutorialStepIntroducePiece& step, GameBoard& board, Visuals& visuals) override {
-    co_yield withoutInput(board);
-    co_yield Fiber::OnExit{[view = view_, &visuals] { visuals.CloseView(view); }};
+    co_yield withoutInput(board, [view = view_, &visuals] { visuals.CloseView(view); });
     view_->SetText(step.Header, step.Subtitle, step.Description);
     view_->SetVisualPieceWithId(step.PieceId);
     co_yield FiberHelper::Wait(0.1f);
@@ -173,7 +175,6 @@ class TutorialStepBoosterLogic final : public TutorialStepLogic<TutorialStepBoos
       engine::logError("TutorialStepBooster requires a booster be selected");
       co_return;
     }
-    co_yield withoutInput(board);
     auto waiting = std::make_shared<Waiting>();
     auto listening = std::make_shared<std::vector<engine::ScopedToken>>();
     listening->push_back(boosters->BoosterStarted.add(
@@ -185,13 +186,13 @@ class TutorialStepBoosterLogic final : public TutorialStepLogic<TutorialStepBoos
     listening->push_back(boosters->BoosterFlowStarted.add([waiting] { waiting->forOverlay = false; }));
     boosters->SetExclusiveBooster(step.BoosterId);
     boosters->MakeBoosterFree(step.BoosterId, true);
-    co_yield Fiber::OnExit{[listening, boosters, &board, &visuals, id = step.BoosterId] {
+    co_yield withoutInput(board, [listening, boosters, &board, &visuals, id = step.BoosterId] {
       listening->clear();
       board.Input.SetInputWhiteList({});
       boosters->SetExclusiveBooster({});
       visuals.RemoveRaycaster(id);
       boosters->MakeBoosterFree(id, false);
-    }};
+    });
     board.Input.SetInputWhiteList(step.InputMask);
     co_yield together(visuals.ShowHighlightOverlay({}, {step.BoosterId}), dialogOf(step, visuals));
     visuals.ShowArrow(step.BoosterId, ArrowDirection::Right);

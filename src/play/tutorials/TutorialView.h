@@ -73,6 +73,7 @@ class TutorialArrowBounce final : public engine::Component {
   void fields(engine::Fields& f) override {
     f("bounceCurve", bounceCurve), f("bounceDistance", bounceDistance);
   }
+  void created() override { rest_ = place()->position(); }
   void frame() override;
   void PlaceAt(engine::Vec3 rest) { rest_ = rest, time_ = 0, frame(); }
   Curve bounceCurve;
