@@ -1,8 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "board/powers/boosters/BoosterSystem.h"
 #include "board/rules/HintSystem.h"
 #include "board/tutorials/Tutorials.h"
+#include "board/view/audio/SoundWhenShown.h"
 #include "engine/scene/Scene.h"
+#include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
 #include "play/boosters/BoosterPanel.h"
 #include "play/flow/PauseLevel.h"
@@ -64,12 +67,21 @@ class Lessons : public HomeScreen {
       if (piece->Definition().id == id) return piece->GetCell()->coord;
     return {};
   }
+  void tapHammer() {
+    auto* panel = game->object("PlayLevelView")->getBelow<PlayFlow::InGameBoosterPanel>(true);
+    const engine::Vec3 button = panel->GetButton("BoosterClearSingle")->worldPosition();
+    game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(button).xy());
+  }
   int moves() { return board()->MovesTracker.CurrentMoves(); }
 };
 
 TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
+  int rings = 0;
+  engine::ScopedToken ring = DunmereGameBoard::SoundWhenShown::Appeared.add(
+      [&](const auto& sound) { rings += sound.EffectName() == "lesson"; });
   open(2);
   ASSERT_TRUE(teaches());
+  EXPECT_EQ(rings, 1);
   EXPECT_TRUE(says("Four in a row make a rocket."));
   picture("rocket");
   const int before = moves();
@@ -151,6 +163,21 @@ TEST_F(Lessons, AHammerIsLentForOneBlow) {
   picture("propeller");
   game->tap(at(*find("s")));
   ASSERT_TRUE(ends());
+}
+
+TEST_F(Lessons, BoostersWaitWhileAMoveIsAskedFor) {
+  open(7);
+  const char* wheel = "Five in a row make a colour wheel.";
+  ASSERT_TRUE(teaches(wheel));
+  bool taken = false;
+  board()->GetSystem<DunmereGameBoard::BoosterSystem>()->BoosterFlowStarted.add([&] { taken = true; });
+  get<IInventoryService>()->Set("BoosterClearSingle", 2, "");
+  tapHammer(), game->step(60);
+  EXPECT_FALSE(taken);
+  EXPECT_TRUE(says(wheel));
+  ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }));  // cuts it off
+  tapHammer(), game->step(60);
+  EXPECT_TRUE(taken);
 }
 
 TEST_F(Lessons, ANewPieceIntroducesItself) {
