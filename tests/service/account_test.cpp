@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "cloud/sync/UserSynchronization.h"
 #include "engine/canvas/Text.h"
+#include "engine/device/Phone.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
@@ -11,7 +13,7 @@
 #include "meta/economy/inventory/InventoryState.h"
 #include "play/mainlevels/MainProgressionModel.h"
 #include "player/account/Account.h"
-#include "player/settings/UserSettingsManager.h"
+#include "player/settings/CloudSettings.h"
 #include "service/LocalService.h"
 #include "support/Folder.h"
 #include "support/Game.h"
@@ -30,7 +32,11 @@ struct SignIn final : ExternalAccountsSynchronization::IExternalAccount {
   bool IsInitialized() const override { return true; }
   bool IsSessionValid() const override { return user != nullptr; }
   std::shared_ptr<const ExternalUser> GetUser() const override { return user; }
-  std::vector<ExternalUser> GetFriendsUsers() const override { return {}; }
+  std::vector<ExternalUser> GetFriendsUsers() const override {
+    std::vector<ExternalUser> users;
+    for (const std::string& id : friends) users.emplace_back().Id = id;
+    return users;
+  }
   Step DoLogin(EnumeratorResult<bool> result) override {
     user = std::make_shared<ExternalUser>(
         ExternalUser{who + " Tar", who, "Tar", "id-" + who, "", "token-" + who, "google"});
@@ -46,13 +52,15 @@ struct SignIn final : ExternalAccountsSynchronization::IExternalAccount {
     return DoLogout(options, result);
   }
   std::string who;
+  std::vector<std::string> friends;
   std::shared_ptr<const ExternalUser> user;
 };
 
 struct Phone {
-  Phone(const Folder& storage, const std::string& player)
+  Phone(const Folder& storage, const std::string& player, const std::string& version = "1.0.0")
       : game({.scene = "Boot", .storage = storage.path()}) {
     outside.who = player;
+    engine::device::phone().versionName = version;
     game.step(5);
     container().Resolve<ExternalAccountsSynchronization::IExternalAccountRegistry>()->RegisterExternalAccount(
         &outside);
@@ -94,6 +102,7 @@ struct Phone {
 
 TEST(Account, APlayersProgressFollowsToAnotherPhone) {
   Folder cloud, oldPhone, newPhone;
+  std::int32_t coins = 0;
   service::LocalService service(cloud.path());
   {
     Phone phone(oldPhone, "Anna");
@@ -105,6 +114,7 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     Phone phone(newPhone, "Anna");
     phone.signIn();
     EXPECT_EQ(phone.progress(), 12);
+    coins = phone.items().Get("Coin") + 100 + 50;
     phone.progress() = 14, phone.items().Add("Coin", 100);
     phone.synchronize();
   }
@@ -114,11 +124,12 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     phone.progress() = 13, phone.items().Add("Coin", 50);
     phone.synchronize();
     EXPECT_EQ(phone.progress(), 14);  // no level and no coin is lost
-    EXPECT_EQ(phone.items().Get("Coin"), service.data()["settings"]
-                                             .asTable()
-                                             ->begin()
-                                             ->second["privateSettings"]["in"]["it"]["Coin"]
-                                             .number());
+    EXPECT_EQ(phone.items().Get("Coin"), coins);
+    EXPECT_EQ(coins, service.data()["settings"]
+                         .asTable()
+                         ->begin()
+                         ->second["privateSettings"]["in"]["it"]["Coin"]
+                         .number());
   }
 }
 
@@ -185,6 +196,91 @@ TEST(Account, AnAnswerWithoutWhatItShouldHoldIsAFailure) {
     EXPECT_EQ(phone.account->GetProfile()->Name(), before);
     phone.run(phone.account->SetProfileInformation("Bella", face, done));
     EXPECT_TRUE(done.value()) << path;
+  }
+}
+
+TEST(Account, FriendsComeWithTheSignInAndGoWithIt) {
+  Folder cloud, one, other;
+  service::LocalService service(cloud.path());
+  { Phone(one, "Ben").signIn(); }
+  Phone phone(other, "Anna");
+  phone.outside.friends = {"id-Ben", "id-Nobody"};
+  phone.signIn();
+  ASSERT_EQ(phone.account->GetFriendsUsers().size(), 1u);
+  EXPECT_EQ(phone.account->GetFriendsUsers()[0].DisplayName, "Ben Tar");
+  EnumeratorResult<bool> out;
+  phone.run(phone.account->DoLogout(out, {}));
+  EXPECT_TRUE(out.value());
+  EXPECT_TRUE(phone.account->GetFriendsUsers().empty());
+}
+
+TEST(Account, EndsByDeletionOrWhenTheServiceTakesItForExpired) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  Phone phone(storage, "Anna");
+  auto remove = [&] {
+    EnumeratorResult<QuellarModules::AccountModule::DeleteUserResponse> result;
+    phone.run(phone.account->DeleteUser(result));
+    return std::tuple(result.value().logoutSucceeded, result.value().deleteUserSucceeded,
+                      result.value().error.value_or(""));
+  };
+  EXPECT_EQ(remove(), std::tuple(false, false, "")) << "nobody is signed in";
+  phone.signIn();
+  service.next("/users/v2/delete", {.body = R"({"returnCode":-2,"errorInfo":"later"})"});
+  EXPECT_EQ(remove(), std::tuple(true, false, "later"));
+  phone.signIn();
+  EXPECT_EQ(remove(), std::tuple(true, true, ""));
+  EXPECT_TRUE(service.data()["users"].asTable()->empty());
+
+  phone.signIn();
+  phone.outside.friends = {"id-Ben"};  // something new to tell
+  service.next("/users/v4/create-or-update", {.body = R"({"returnCode":-13})"});
+  EnumeratorResult<bool> updated;
+  phone.run(phone.container().Resolve<UserSynchronization::IUserRegistrator>()->CreateOrUpdateUser(updated));
+  EXPECT_FALSE(updated.value());
+  EXPECT_TRUE(phone.game.runUntil([&] { return !phone.account->IsUserLoggedIn(); }));
+}
+
+TEST(Account, AnOldGameLeavesANewerDocumentAlone) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  service.keepRequests();
+  for (const char* version : {"1.0.0", "2.4.9", "2.5.0"}) {
+    Phone phone(storage, "Anna", version);
+    if (version == std::string("1.0.0")) {
+      phone.signIn();
+      service.setMinCompatibleVersion("2.5.0");
+      phone.progress() = 20;
+      phone.synchronize();  // learns it
+    }
+    const std::size_t before = service.received("/game/v2/user-settings/patch").size();
+    phone.progress() = 21;
+    phone.synchronize();
+    const bool may = version == std::string("2.5.0");
+    EXPECT_EQ(service.received("/game/v2/user-settings/patch").size(), before + may) << version;
+    const auto status = phone.container()
+                            .Resolve<QuellarModules::UserSettings::IUserSettingsStatus>()
+                            ->GetCompatibilityStatus();
+    EXPECT_EQ(status.IsSynchronizationEnabled, may);
+    EXPECT_EQ(status.RequiredApplicationVersion.value_or("any"), may ? "any" : "2.5.0");
+  }
+}
+
+// After a time-out the player would have two.
+TEST(Account, AProfileIsMadeUnaskedOnlyWhenThereIsNone) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  service.keepRequests();
+  Phone phone(storage, "Anna");
+  ASSERT_TRUE(phone.game.runUntil([&] { return phone.account->HasValidCloudDevice(); }));
+  for (const auto& [answer, made] :
+       std::vector<std::pair<service::Outgoing, std::size_t>>{{{.status = 500}, 0},
+                                                              {{.body = R"({"returnCode":-2})"}, 0},
+                                                              {{.body = R"({"returnCode":-19})"}, 1}}) {
+    service.next("/profile/v1/get", answer);
+    phone.run(phone.account->EnsureProfileExists({}));
+    EXPECT_EQ(service.received("/profile/v1/create").size(), made);
+    EXPECT_EQ(phone.account->HasValidProfile(), made == 1);
   }
 }
 
