@@ -39,11 +39,22 @@ void TutorialIntroducePieceView::SetVisualPieceWithId(const std::string& pieceId
 
 namespace {
 
+class AssetModel final : public IAssetModel {
+ public:
+  TutorialView* CreateTutorialView() override { return AssetModels::Create<TutorialView>("TutorialView"); }
+  TutorialIntroducePieceView* CreateTutorialIntroducePieceView() override {
+    return AssetModels::Create<TutorialIntroducePieceView>("TutorialIntroducePieceView");
+  }
+  TutorialHighlightsView* CreateTutorialHighligtsView() override {
+    return AssetModels::Create<TutorialHighlightsView>("TutorialHighligtsView");
+  }
+};
+
 class TutorialVisuals final : public ITutorialVisuals {
  public:
-  TutorialVisuals(IViewPresentation& presentation, IVisualLevelAttempt& attempt,
+  TutorialVisuals(IAssetModel& assets, IViewPresentation& presentation, IVisualLevelAttempt& attempt,
                   ITutorialHighlightElementController& elements)
-      : viewPresentation(presentation), visualLevelAttempt(attempt), elements(elements) {}
+      : assets(assets), viewPresentation(presentation), visualLevelAttempt(attempt), elements(elements) {}
   ~TutorialVisuals() override { Clear(); }
 
   void Initialize(const TutorialStepData&) override {
@@ -92,7 +103,7 @@ class TutorialVisuals final : public ITutorialVisuals {
     view->dismissButton.Clicked().add(std::move(action));
   }
   ITutorialIntroducePieceView* ShowIntroducePieceView() override {
-    auto* card = AssetModels::Create<TutorialIntroducePieceView>("TutorialIntroducePieceView");
+    auto* card = assets.CreateTutorialIntroducePieceView();
     viewPresentation.ShowView(card);
     return card;
   }
@@ -106,9 +117,9 @@ class TutorialVisuals final : public ITutorialVisuals {
   }
   void EnsureViews() {
     if (view) return;
-    highlightsView = AssetModels::Create<TutorialHighlightsView>("TutorialHighligtsView");
+    highlightsView = assets.CreateTutorialHighligtsView();
     viewPresentation.ShowView(highlightsView.get());
-    view = AssetModels::Create<TutorialView>("TutorialView");
+    view = assets.CreateTutorialView();
     view->HighlightOverlay = highlightsView->highlightOverlay;
     viewPresentation.ShowView(view.get());
     view->Setup();
@@ -119,6 +130,7 @@ class TutorialVisuals final : public ITutorialVisuals {
     maskPass->texture = "_TutorialHighlights";
   }
 
+  IAssetModel& assets;
   IViewPresentation& viewPresentation;
   IVisualLevelAttempt& visualLevelAttempt;
   ITutorialHighlightElementController& elements;
@@ -132,12 +144,13 @@ class TutorialVisualsFactory final : public ITutorialVisualsFactory {
   TutorialVisualsFactory(IViewPresentation& presentation, ITutorialHighlightElementController& elements)
       : viewPresentation(presentation), elements(elements) {}
   std::unique_ptr<ITutorialVisuals> Create(IVisualLevelAttempt& attempt) override {
-    auto made = std::make_unique<TutorialVisuals>(viewPresentation, attempt, elements);
+    auto made = std::make_unique<TutorialVisuals>(assets, viewPresentation, attempt, elements);
     TutorialVisualsCreated(*made);
     return made;
   }
 
  private:
+  AssetModel assets;
   IViewPresentation& viewPresentation;
   ITutorialHighlightElementController& elements;
 };

@@ -58,6 +58,13 @@ class TutorialIntroducePieceView final : public engine::Component,
 
 // --- one lesson ------------------------------------------------------------------------------------------
 
+class IAssetModel {
+ public:
+  virtual ~IAssetModel() = default;
+  virtual TutorialView* CreateTutorialView() = 0;
+  virtual TutorialIntroducePieceView* CreateTutorialIntroducePieceView() = 0;
+  virtual TutorialHighlightsView* CreateTutorialHighligtsView() = 0;
+};
 class ITutorialVisualsFactory {
  public:
   virtual ~ITutorialVisualsFactory() = default;
