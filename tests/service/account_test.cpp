@@ -319,6 +319,10 @@ TEST(Account, AnotherPlayerChoosesWhoseGameGoesOn) {
     phone.game.tap(view + (takes ? "Take" : "Keep"));
     if (takes) {
       ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("ApplicationQuitView"); }));
+      phone.game.step(40), phone.game.tap("ApplicationQuitView/Panel/Close"), phone.game.step(120);
+      const auto last = engine::environment().frameNumber;
+      phone.game.step();
+      EXPECT_EQ(engine::environment().frameNumber, last) << "the game has ended";
     } else {
       ASSERT_TRUE(phone.game.runUntil([&] { return !phone.account->HasValidCloudUser(); }));
     }

@@ -55,6 +55,7 @@ class PlayTest final : public Component {
     container_.Resolve<SoundEffectSystemLifeCycleHandler>();
     container_.Resolve<MusicSystem>();
     container_.Resolve<IHapticFeedbackDecorator>();
+    container_.Resolve(*container_.FindType("Dunmere.PvpProfilesSystemBuilder"));  // who is met in a duel
     lifeCycle->BootWasCompleted();
   }
 
