@@ -156,6 +156,9 @@ TEST(Account, SecretsAreNeitherLoggedNorStoredInTheClear) {
         EXPECT_EQ(engine::resources::readFile(file.path().string()).find(hidden), std::string::npos)
             << file.path();
   }
+  EXPECT_TRUE(Phone(storage, "Anna").account->HasValidCloudUser());
+  std::filesystem::remove(storage.path() + "/device.key");
+  EXPECT_FALSE(Phone(storage, "Anna").account->HasValidCloudUser()) << "nobody can read it any more";
 }
 
 // Each has stored something, says so, and forgets to send it.

@@ -149,7 +149,7 @@ class CloudTest : public testing::Test {
 
   Folder folder;
   service::LocalService service{folder.path()};
-  Game game{{.scene = "Boot"}};
+  Game game;
   DIContainer container;
   LumoCoreSetupData setup{service.address(), service.sharedSecret, 1, 1};
   std::string secret;
