@@ -10,14 +10,12 @@
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/rewards/TransactionEffects.h"
-#include "store/products/ReadyStore.h"
+#include "service/LocalStore.h"
 #include "store/shop/Purchasing.h"
 #include "support/HomeScreen.h"
 #include "support/LogCatcher.h"
 
 namespace {
-
-using QuellarModules::InAppPurchase::ReadyStore;
 
 constexpr const char* lives = "MainView/Lives";
 constexpr const char* buyLives = "OutOfLivesView/Panel/Buy";
@@ -31,6 +29,11 @@ class Economy : public HomeScreen {
   }
   void tap(const std::string& what) { game->tap(what), game->step(40); }
   bool shows(const char* view) { return game->object(view); }
+  void buy(const char* offer) {
+    tap(std::string("ShopView/Panel/Items/Content/") + offer);
+    EXPECT_TRUE(game->runUntil([&] { return !shows("ProgressView"); }));
+    game->step(30);
+  }
   std::string timeLeft() { return game->object("MainView/Lives/Time")->get<engine::Text>()->text(); }
   // The game is closed for a while.
   void closeFor(double seconds) {
@@ -57,18 +60,17 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   EXPECT_EQ(amount("Coin"), 899);
 
   tap(buyLives);
-  get<ReadyStore>()->accepts = false;
-  tap("ShopView/Panel/Items/Content/Coins1");
+  service::storePlan().screens.push_back({.error = "The card is empty"});
+  buy("Coins1");
   EXPECT_TRUE(shows("ShopView")) << "a purchase that failed";
   EXPECT_EQ(amount("Coin"), 899);
-  get<ReadyStore>()->accepts = true;
-  tap("ShopView/Panel/Items/Content/Coins1");
+  buy("Coins1");
   EXPECT_FALSE(shows("ShopView"));
   EXPECT_FALSE(shows("OutOfLivesView"));
   EXPECT_EQ(amount("Coin"), 999);
   EXPECT_EQ(amount("Life"), 5);
 
-  tap("MainView/Coins/Plus"), tap("ShopView/Panel/Items/Content/Coins1");
+  tap("MainView/Coins/Plus"), buy("Coins1");
   EXPECT_TRUE(shows("ShopView")) << "opened for its own sake";
   EXPECT_EQ(amount("Coin"), 1999);
 }
@@ -136,16 +138,11 @@ TEST_F(Economy, APurchaseIsWholeInEveryFrame) {
   }
   EXPECT_FALSE(shows("OutOfLivesView"));
 
-  // A payment that takes its time, while the shop is closed and opened again.
-  get<ReadyStore>()->seconds = 2;
+  // A hasty finger buys once.
   tap("MainView/Coins/Plus");
   const engine::Vec2 offer = Game::centreOf("ShopView/Panel/Items/Content/Coins1");
-  for (int i = 0; i < 5; ++i) game->tap(offer);
-  tap("ShopView/Panel/Close");
-  EXPECT_FALSE(shows("ShopView"));
-  EXPECT_EQ(amount("Coin"), 900);
-  tap("MainView/Coins/Plus");
-  EXPECT_FALSE(shows("ShopView")) << "the purchase still runs";
+  for (int i = 0; i < 20; ++i) game->tap(offer);
+  ASSERT_TRUE(game->runUntil([&] { return amount("Coin") != 900; }));
   game->step(120);
   EXPECT_EQ(amount("Coin"), 1900);
   restart();

@@ -65,11 +65,15 @@ class LocalStorageJSONObject final : public ILocalStorageObject<T> {
   void Save(const T& data) override { localStorageString_->Save(JsonSerializer::Encode(data)); }
   bool Exists() const override { return localStorageString_->Exists(); }
   T Load() const override {
+    const std::string text = localStorageString_->Load();
+    if (text.empty()) return T();
+    std::string fault = "it is no record";
     try {
-      if (auto read = JsonSerializer::Decode<T>(localStorageString_->Load())) return std::move(*read);
+      if (auto read = JsonSerializer::Decode<T>(text)) return std::move(*read);
     } catch (const engine::Error& e) {
-      engine::logError(std::string("A stored record can't be read, a new one takes its place: ") + e.what());
+      fault = e.what();
     }
+    engine::logError("A stored record can't be read, a new one takes its place: " + fault);
     return T();
   }
   void Delete() override { localStorageString_->Delete(); }

@@ -15,6 +15,7 @@
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/NoMapFlow.h"
 #include "play/stages/LevelAttempts.h"
+#include "store/shop/PendingPurchases.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/localization/LocalizationRuntime.h"
 #include "ui/screens/ButtonBinders.h"
@@ -45,6 +46,7 @@ class PlayTest final : public Component {
     container_.Resolve<Dunmere::Buttons::ICanvasViewButtonEvents>();      // and their buttons take presses
     container_.Resolve<Dunmere::GameObjectAnimations::ClientGameObjectAnimationsSystem>();
     container_.Resolve<Larkspire::ClientInventory::ClientInventorySystem>();
+    container_.Resolve<QuellarModules::IAPPurchasing::ICompletedDeferredPurchases>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
     container_.Resolve<Dunmere::MainLevelCheats::MainLevelsCheatsSystem>();
     container_.Resolve<Dunmere::MainLevelsAnalytics::MainLevelEventsLogger>();

@@ -7,13 +7,14 @@
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "meta/economy/shop/Shop.h"
-#include "store/products/Products.h"
+#include "store/iap/Store.h"
 #include "store/shop/Purchasing.h"
-#include "ui/views/ViewPresentation.h"
+#include "ui/views/ShownView.h"
 
 namespace QuellarModules::Shop {
 
 using ViewFramework::IViewPresentation;
+using ViewFramework::ShownView;
 
 TYPE(ShopConfig, Configuration::ConfigProvider{"Shop"})
 
@@ -32,27 +33,6 @@ std::vector<ShopEntry> offersOf(const ConfigGetter& config) {
   });
   return offers;
 }
-
-// A view that a controller shows, and closes unless somebody else did.
-template <class T>
-class ShownView {
- public:
-  explicit ShownView(IViewPresentation& presentation) : presentation_(presentation) {}
-  void Show(T* view) {
-    view_ = view, object_ = view->gameObject();
-    presentation_.ShowView(view);
-  }
-  bool IsHeld() const { return object_ && view_; }
-  void Close(bool animate) {
-    if (IsHeld()) presentation_.CloseAndDestroyView(view_, animate);
-    view_ = nullptr;
-  }
-
- private:
-  IViewPresentation& presentation_;
-  T* view_ = nullptr;
-  engine::Ref<engine::Object> object_;
-};
 
 class ShopViewController final {
  public:
@@ -180,9 +160,9 @@ class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<Sho
     auto spinner = services.controllerFactory.CreateShopSpinnerViewController();
     co_yield Fiber::OnExit{[spinner] { spinner->CloseView(); }};
     Fiber::Create(ShopSpinnerViewController::Run(spinner), FiberBucket::Pool);
-    EnumeratorResult<std::shared_ptr<InAppPurchase::IResult>> outcome;
+    EnumeratorResult<InAppPurchase::IResult> outcome;
     co_yield services.store.UpdateStoreProducts(outcome);
-    result.set(outcome.value() && outcome.value()->Succeeded());
+    result.set(outcome.value().Succeeded);
     co_yield FiberHelper::Wait(1);
   }
 

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "foundation/fibers/Fiber.h"
+#include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "store/iap/PurchaseResults.h"
+
+// The store sells a product again only once the last purchase of it was consumed. What was consumed is
+// forgotten there: so it happens only after the game has the goods on disk.
+namespace QuellarModules::InAppPurchase {
+
+class IConsumable {
+ public:
+  virtual ~IConsumable() = default;
+  virtual std::string Id() const = 0;  // of the purchase
+  virtual Step Consume(EnumeratorResult<IResult> result) = 0;
+};
+
+enum class ConsumableQueueResult : std::int32_t { None = 0, Consumed = 1, Failed = 2, QueueIsEmpty = 3 };
+
+class ConsumableQueue final {
+ public:
+  std::size_t Count() const { return consumables.size(); }
+  void Add(std::shared_ptr<IConsumable> consumable);  // takes the place of an older one of the same purchase
+  // One that fails changes places with the last.
+  Step ConsumeNext(EnumeratorResult<ConsumableQueueResult> result);
+
+ private:
+  std::vector<std::shared_ptr<IConsumable>> consumables;
+  bool isProcessing = false;
+};
+
+// Works the queue off until it is empty or one fails; the next run tries that one again.
+class ConsumableQueueProcessor final {
+ public:
+  ConsumableQueueProcessor(ConsumableQueue& queue, Foundation::IApplicationLifeCycleEvents& lifeCycle);
+  ~ConsumableQueueProcessor() { Fiber::TerminateIfAble(fiber); }
+  bool IsProcessing() const { return isProcessing; }
+  void ProcessQueue();
+
+ private:
+  Step Process();
+
+  ConsumableQueue& queue;
+  std::shared_ptr<Fiber> fiber = Fiber::Create(FiberBucket::Update);
+  bool isProcessing = false, bootCompleted = false;
+  engine::ScopedToken booted_;
+};
+
+// Keeps what a session has bought until the session is over.
+class ConsumeOnPurchaseCompleted final {
+ public:
+  ConsumeOnPurchaseCompleted(ConsumableQueue& queue, ConsumableQueueProcessor& processor)
+      : queue(queue), processor(processor) {}
+  void HoldConsumableUntilPurchaseCompleted(std::shared_ptr<IConsumable> consumable);
+  void OnActivePurchaseCompleted(const PurchaseEventData& purchase);
+
+ private:
+  ConsumableQueue& queue;
+  ConsumableQueueProcessor& processor;
+  std::vector<std::shared_ptr<IConsumable>> cachedConsumables;
+};
+
+}  // namespace QuellarModules::InAppPurchase

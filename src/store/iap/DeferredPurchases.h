@@ -1,0 +1,115 @@
+#pragma once
+
+#include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "foundation/prefs/LocalStorage.h"
+#include "store/iap/PurchaseAnalytics.h"
+#include "store/iap/StoreSpecifics.h"
+
+// Purchases that end outside their session: the game was closed while the store asked, or the store's answer
+// came late. They reach the player at the next quiet moment.
+namespace QuellarModules::InAppPurchase {
+
+class Purchaser;
+using Analytics::IAnalyticsReporter;
+using Foundation::IApplicationLifeCycleEvents;
+
+namespace Data {
+struct CurrentActivePurchases {
+  std::vector<std::string> Purchases;
+  std::vector<std::string> PaidOut;  // transactions
+  void fields(Fields& f) { f("CurrentActivePurchases", Purchases), f("PaidOut", PaidOut); }
+};
+}  // namespace Data
+
+// The products that the store was asked to sell and has not answered for. Only of these a purchase is paid
+// out.
+class ActivePurchases final {
+ public:
+  ActivePurchases();
+  void Add(const std::string& identifier);  // on disk when this returns
+  void Remove(const std::string& identifier);
+  bool HasActivePurchase(const std::string& identifier) const;
+
+  // The store may list a purchase again that it could not consume. The last few are known.
+  void RememberPaidOut(const std::string& transactionId);
+  bool WasPaidOut(const std::string& transactionId) const;
+
+ private:
+  std::shared_ptr<ILocalStorageObject<Data::CurrentActivePurchases>> storage;
+  Data::CurrentActivePurchases active;
+};
+
+// Tells that a session is over.
+class ActivePurchaseCompletedNotifier final {
+ public:
+  engine::Event<const PurchaseEventData&> ActivePurchaseCompleted;
+  void NotifyAll(const InAppProduct& product, const IPurchaseResult& result);
+};
+
+// Takes what the store lists as bought and not yet consumed.
+class IUnhandledPurchasesNotifier {
+ public:
+  virtual ~IUnhandledPurchasesNotifier() = default;
+  engine::Event<const PurchaseEventData&> UnhandledPurchase;
+  virtual void Notify(const PurchaseEventData& purchase) = 0;
+};
+class UnhandledPurchasesNotifier final : public IUnhandledPurchasesNotifier {
+ public:
+  explicit UnhandledPurchasesNotifier(const ActivePurchases& active) : active(active) {}
+  void Notify(const PurchaseEventData& purchase) override {
+    if (active.HasActivePurchase(purchase.ProductIdentifier)) UnhandledPurchase(purchase);
+  }
+
+ private:
+  const ActivePurchases& active;
+};
+
+// Holds purchases back until the boot is over and nothing is being bought.
+class DeferredPurchaseScheduler final {
+ public:
+  DeferredPurchaseScheduler(const Purchaser& purchaser, IStoreEventListener& listener,
+                            IAnalyticsReporter& reporter, IApplicationLifeCycleEvents& lifeCycle,
+                            const ActivePurchases& active, ActivePurchaseCompletedNotifier& completed);
+  engine::Event<const PurchaseEventData&> DeferredPurchaseReady;
+  void PurchaseSucceeded(const PurchaseEventData& purchase);
+
+ private:
+  void OnActivePurchaseCompleted(const PurchaseEventData& purchase);
+
+  const Purchaser& purchaser;
+  IAnalyticsReporter& reporter;
+  const ActivePurchases& active;
+  std::vector<PurchaseEventData> unprocessedPurchases;
+  bool bootCompleted = false;
+  engine::ScopedToken bought_, booted_, completed_;
+};
+
+class IDeferredPurchaseObserver {
+ public:
+  virtual ~IDeferredPurchaseObserver() = default;
+  virtual bool CanHandlePurchase(const PurchaseEventData& purchase) const = 0;
+  virtual void GivePurchaseRewards(const PurchaseEventData& purchase) = 0;
+};
+class IDeferredPurchaseNotifier {
+ public:
+  virtual ~IDeferredPurchaseNotifier() = default;
+  // Whoever pays out late purchases. Without one the boot fails at its end.
+  virtual void Register(std::shared_ptr<IDeferredPurchaseObserver> observer) = 0;
+};
+class DeferredPurchaseNotifier final : public IDeferredPurchaseNotifier {
+ public:
+  DeferredPurchaseNotifier(DeferredPurchaseScheduler& scheduler, ActivePurchases& active,
+                           IAnalyticsReporter& reporter, IApplicationLifeCycleEvents& lifeCycle);
+  std::size_t ObserverCount() const { return observers.size(); }
+  void Register(std::shared_ptr<IDeferredPurchaseObserver> observer) override;
+
+ private:
+  void NotifyAllObservers(const PurchaseEventData& purchase);
+
+  ActivePurchases& active;
+  IAnalyticsReporter& reporter;
+  std::vector<std::shared_ptr<IDeferredPurchaseObserver>> observers;
+  engine::ScopedToken ready_, booted_;
+};
+
+}  // namespace QuellarModules::InAppPurchase

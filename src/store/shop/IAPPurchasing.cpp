@@ -1,0 +1,137 @@
+#include "engine/types/Types.h"
+#include "foundation/composition/Producer.h"
+#include "store/iap/DeferredPurchases.h"
+#include "store/iap/PurchaseFlow.h"
+#include "store/shop/IAPPurchase.h"
+#include "store/shop/PendingPurchases.h"
+#include "store/shop/Purchasing.h"
+
+namespace QuellarModules::IAPPurchasing {
+
+using namespace InAppPurchase;
+
+std::string IAPPurchase::FullIAPIdentifier() const {
+  return Data::InAppProductQuellarInfo::FullIdentifier(IAPIdentifier);
+}
+
+namespace {
+
+// Takes the payment for a purchase in the app store. What is being bought is written down before the store is
+// asked, for it may answer another day.
+class IAPPurchaseHandler final : public IPurchaseHandler {
+ public:
+  IAPPurchaseHandler(const IProducts& products, IPurchaseFlowFactory& flows,
+                     IPersistedPendingIapPurchases& pending)
+      : products(products), flows(flows), pending(pending) {}
+  Purchasing::PurchaseClass PurchaseType() const override { return typeid(IAPPurchase); }
+
+  Step Purchase(std::shared_ptr<Purchasing::Purchase> purchase, std::string analyticsTag,
+                EnumeratorResult<CompletedPurchaseResult> result) override {
+    const std::string identifier = static_cast<const IAPPurchase&>(*purchase).FullIAPIdentifier();
+    const InAppProductPtr product = products.GetProductFromIdentifier(identifier);
+    if (!product) {
+      engine::logError("InAppProduct is null. IapIdentifier=" + identifier);
+      result.set(CompletedPurchaseResult::FailedPurchaseResult());
+      co_return;
+    }
+    auto record = std::make_shared<SerializablePurchase>(identifier, purchase->Rewards, analyticsTag);
+    pending.Add(record);
+    co_yield DoPurchase(product, record, result);
+  }
+
+ private:
+  Step DoPurchase(InAppProductPtr product, SerializablePurchasePtr record,
+                  EnumeratorResult<CompletedPurchaseResult> result) {
+    const std::shared_ptr<IPurchaseFlow> flow = flows.CreatePurchaseFlow();
+    EnumeratorResult<IPurchaseResult> outcome;
+    co_yield flow->DoPurchase(product, outcome);
+    const IPurchaseResult& bought = outcome;
+    // The store will tell of these later: until then the record stays, and nothing is handed out.
+    if (bought.Status == PurchaseStatus::Initiated || bought.Status == PurchaseStatus::Deferred) co_return;
+    pending.Remove(record);
+    if (bought.Status == PurchaseStatus::Succeeded)
+      result.set({true, product->Identifier(), bought.SessionId, bought.TransactionData->Id()});
+  }
+
+  const IProducts& products;
+  IPurchaseFlowFactory& flows;
+  IPersistedPendingIapPurchases& pending;
+};
+
+// Pays out what the store tells of outside a purchase.
+class DeferredIapPurchases final : public IDeferredPurchaseObserver {
+ public:
+  DeferredIapPurchases(IPersistedPendingIapPurchases& pending, ICompletedDeferredPurchases& completed,
+                       IGameItemsDistributor& distributor,
+                       Purchasing::Analytics::IAnalyticsReporter& reporter)
+      : pending(pending), completed(completed), distributor(distributor), reporter(reporter) {}
+  bool CanHandlePurchase(const PurchaseEventData& purchase) const override {
+    return pending.Get(purchase.ProductIdentifier) != nullptr;
+  }
+  void GivePurchaseRewards(const PurchaseEventData& purchase) override {
+    const SerializablePurchasePtr record = pending.Get(purchase.ProductIdentifier);
+    distributor.Distribute({record->GameItems, record->AnalyticsTag});
+    reporter.LogPurchaseCompleted(IAPPurchase(record->IapIdentifier, record->GameItems),
+                                  {record->AnalyticsTag, purchase.SessionId, purchase.TransactionData->Id()},
+                                  true);
+    pending.Remove(record);
+    completed.Add(record);
+  }
+
+ private:
+  IPersistedPendingIapPurchases& pending;
+  ICompletedDeferredPurchases& completed;
+  IGameItemsDistributor& distributor;
+  Purchasing::Analytics::IAnalyticsReporter& reporter;
+};
+
+class IAPPurchasePriceFormatterSource final : public IPurchasePriceFormatterSource {
+ public:
+  explicit IAPPurchasePriceFormatterSource(const IProducts& products) : products(products) {}
+  Purchasing::PurchaseClass PurchaseType() const override { return typeid(IAPPurchase); }
+  std::string GetFormattedPrice(const Purchase* purchase) const override {
+    const InAppProductPtr product = Find(purchase);
+    return product ? product->FormattedPrice() : "-";
+  }
+  float GetPrice(const Purchase* purchase) const override {
+    const InAppProductPtr product = Find(purchase);
+    return product ? float(product->GetParsedLocalPrice()) : 0;
+  }
+  float GetPricePerItem(const Purchase* purchase) const override {
+    return Purchasing::PricePerItem(GetPrice(purchase), purchase);
+  }
+
+ private:
+  InAppProductPtr Find(const Purchase* purchase) const {
+    const auto* iap = dynamic_cast<const IAPPurchase*>(purchase);
+    return products.GetProductFromIdentifier(iap ? iap->FullIAPIdentifier() : "");
+  }
+  const IProducts& products;
+};
+
+}  // namespace
+
+struct IAPPurchasingSystem {
+  std::shared_ptr<void> pending;
+  std::shared_ptr<ICompletedDeferredPurchases> completedDeferredPurchases;
+};
+struct IAPPurchasingSystemBuilder {
+  static IAPPurchasingSystem Build(IPurchaseHandlersRegistry* handlers, IPurchasePriceFormatter* prices,
+                                   IProducts* products, IPurchaseFlowFactory* flows,
+                                   IDeferredPurchaseNotifier* deferredPurchases,
+                                   IGameItemsDistributor* distributor,
+                                   Purchasing::Analytics::IAnalyticsReporter* reporter) {
+    auto pending = std::make_shared<IPersistedPendingIapPurchases>();
+    auto completed = std::make_shared<ICompletedDeferredPurchases>();
+    handlers->RegisterPurchaseHandler(std::make_shared<IAPPurchaseHandler>(*products, *flows, *pending));
+    deferredPurchases->Register(
+        std::make_shared<DeferredIapPurchases>(*pending, *completed, *distributor, *reporter));
+    prices->RegisterPriceFormatter(std::make_shared<IAPPurchasePriceFormatterSource>(*products));
+    return {pending, completed};
+  }
+};
+
+TYPE(IAPPurchase, JsonId{"IAPPurchase"})
+BUILDER(IAPPurchasingSystemBuilder)
+
+}  // namespace QuellarModules::IAPPurchasing

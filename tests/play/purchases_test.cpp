@@ -1,0 +1,261 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "diagnostics/analytics/QuellarAnalytics.h"
+#include "engine/resources/Resources.h"
+#include "foundation/configuration/Configuration.h"
+#include "foundation/json/MiniJSON.h"
+#include "meta/economy/inventory/Inventory.h"
+#include "service/LocalStore.h"
+#include "store/iap/Store.h"
+#include "store/shop/PendingPurchases.h"
+#include "support/HomeScreen.h"
+
+namespace {
+
+using service::LocalStore;
+using service::storePlan;
+using service::StorePlan;
+using testing::HasSubstr;
+
+constexpr const char* coins1 = "com.tillowby.dunmere.iap.coins1";
+
+class Purchases : public HomeScreen {
+ protected:
+  std::int32_t coins() { return get<IInventoryService>()->GetAmount("Coin"); }
+  bool shows(const char* view) { return game->object(view); }
+  void home() {
+    startAt(1);
+    ASSERT_TRUE(isHome());
+    game->step(30);
+    listen();
+  }
+  void openShop() {
+    game->tap("MainView/Coins/Plus");
+    ASSERT_TRUE(game->runUntil([&] { return shows("ShopView/Panel/Items/Content/Coins1"); }));
+    game->step(40);
+  }
+  void listen() {
+    heard_ = get<IAnalytics>()->EventLogged.add(
+        [this](const std::string& name, const auto&, const engine::Table&) { events += name + " "; });
+  }
+  // The first offer of the open shop: 1000 coins. Until the player may tap again.
+  void buy() {
+    game->tap("ShopView/Panel/Items/Content/Coins1");
+    ASSERT_TRUE(game->runUntil([&] { return shows("ProgressView"); }));
+    ASSERT_TRUE(game->runUntil([&] { return !shows("ProgressView"); }, 2000));
+    game->step(40);
+  }
+  int sold() const { return int(LocalStore::read(folder.path()).sold.size()); }
+  int lines(std::string_view text) const {
+    return int(std::ranges::count_if(
+        game->log, [&](const Game::Line& line) { return line.text.find(text) != line.text.npos; }));
+  }
+
+  std::string events;
+
+ private:
+  engine::ScopedToken heard_;
+};
+
+TEST_F(Purchases, AFingerBuysCancelsAndIsRefused) {
+  home(), openShop();
+  const std::int32_t before = coins();
+  const std::string session = QuellarAnalytics::Analytics::Instance()->GetSessionId();
+  struct {
+    const char* error;
+    std::int32_t paid;
+    std::string events;
+  } cases[] = {{"", 1000, "purchaseStarted unvalidatedTransaction purchaseSucceeded "},
+               {StorePlan::cancelled, 1000, "purchaseStarted purchaseCancelled "},
+               {StorePlan::cancelledToo, 1000, "purchaseStarted purchaseCancelled "},
+               {"The card is empty", 1000, "purchaseStarted purchaseFailed "},
+               {"", 2000, "purchaseStarted unvalidatedTransaction purchaseSucceeded "}};
+  for (const auto& c : cases) {
+    events.clear();
+    if (*c.error) storePlan().screens.push_back({.error = c.error});
+    buy();
+    EXPECT_EQ(coins() - before, c.paid) << c.error;
+    EXPECT_THAT(events, HasSubstr(c.events));
+    EXPECT_EQ(events.find("shopPurchaseCompleted") == events.npos, *c.error != 0);
+    EXPECT_TRUE(shows("ShopView"));
+  }
+  EXPECT_EQ(sold(), 2);
+  EXPECT_TRUE(get<IStore>()->User().IsPayingUser());
+  EXPECT_EQ(QuellarAnalytics::Analytics::Instance()->GetSessionId(), session);
+  engine::App::current().setPaused(true), engine::App::current().setPaused(false);
+  EXPECT_NE(QuellarAnalytics::Analytics::Instance()->GetSessionId(), session) << "a real return";
+}
+
+// Killed in any frame of a purchase, the player has what the store has sold, and can buy the same again. The
+// game writes the player's state at most every ten seconds: in one pass it does so in each frame.
+TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
+  home();
+  const std::int32_t before = coins();
+  openShop();
+  const Folder kept;
+  const auto copy = [](const std::string& from, const std::string& to) {
+    std::filesystem::remove_all(to);
+    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+  };
+  int copies = 0;
+  std::string last;
+  for (bool writes : {false, true}) {
+    const int soldBefore = sold();
+    game->tap("ShopView/Panel/Items/Content/Coins1");
+    for (int frame = 0; frame < 90; ++frame) {
+      game->step();
+      if (writes) engine::storage::saveToDisk();
+      std::string now;
+      for (const char* file : {"/store.json", "/local-store.json"})
+        if (engine::resources::fileExists(folder.path() + file))
+          now += engine::resources::readFile(folder.path() + file);
+      if (now == last) continue;
+      last = now;
+      copy(folder.path(), kept.path() + "/" + std::to_string(copies++));
+    }
+    EXPECT_EQ(sold(), soldBefore + 1);
+  }
+  EXPECT_GE(copies, 10);
+  for (int i = 0; i < copies; ++i) {
+    SCOPED_TRACE(i);
+    game.reset();
+    copy(kept.path() + "/" + std::to_string(i), folder.path());
+    start();
+    ASSERT_TRUE(isHome());
+    const std::int32_t paid = 1000 * sold();
+    EXPECT_EQ(coins(), before + paid);
+    openShop(), buy();
+    EXPECT_EQ(coins(), before + paid + 1000);
+  }
+}
+
+// What the store can do to a purchase, and what the player has then: at once, and after the next start.
+TEST_F(Purchases, EndAsTheStoreEndsThem) {
+  using Screen = StorePlan::Screen;
+  using Sale = StorePlan::Sale;
+  struct {
+    const char* what;
+    Screen screen;
+    std::int32_t paid, paidAfterStart;
+  } cases[] = {
+      {"no answer", {.answers = false}, 0, 0},
+      {"an answer just after the return", {.framesLate = 0}, 1000, 1000},
+      {"an answer much later: consumed and not paid out", {.framesLate = 30}, 0, 0},
+      {"cancelled by its state", {.sale = {.state = service::PurchaseState::Cancelled}}, 0, 0},
+      {"refunded", {.sale = {.state = service::PurchaseState::Refunded}}, 0, 0},
+      {"the purchase of another session", {.sale = {.payload = "other"}}, 1000, 1000},
+      {"a test purchase", {.sale = {.hasOrderId = false}}, 1000, 1000},
+      {"forged", {.sale = {.forged = true}}, 0, 0},
+  };
+  home();
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::int32_t before = coins();
+    openShop();
+    storePlan().screens.push_back(c.screen);
+    buy();
+    EXPECT_EQ(coins() - before, c.paid);
+    restart();
+    ASSERT_TRUE(isHome());
+    EXPECT_EQ(coins() - before, c.paidAfterStart);
+    openShop(), buy();
+    EXPECT_EQ(coins() - before, c.paidAfterStart + 1000) << "the same again";
+    game->tap("ShopView/Panel/Close"), game->step(40);
+  }
+}
+
+// What could not be consumed is listed again, and must not pay for the next attempt to buy it.
+TEST_F(Purchases, ArePaidOutOnceThoughTheStoreListsThemAgain) {
+  home(), openShop();
+  const std::int32_t before = coins();
+  storePlan().failingConsumptions = 3;
+  buy();
+  EXPECT_EQ(coins() - before, 1000);
+  game->tap("ShopView/Panel/Items/Content/Coins1"), game->step(34);
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(coins() - before, 1000);
+  EXPECT_EQ(sold(), 1);
+  openShop(), buy();
+  EXPECT_EQ(coins() - before, 2000);
+}
+
+// One line tells of each, and the game plays on.
+TEST_F(Purchases, BadDataIsToldAndLeftOut) {
+  auto configure = [this](const char* section) {
+    engine::Value packaged = jsonDecode(
+        engine::resources::load<engine::resources::TextAsset>("Configuration/configuration")->text);
+    if (section)
+      packaged.asTable()->set("IAPConfig", jsonDecode(section));
+    else
+      packaged.asTable()->erase("IAPConfig");
+    get<QuellarModules::Configuration::IConfigurationUpdateController>()->UpdateRepository(packaged);
+  };
+  auto store = [](const char* entry) {
+    QuellarPlayerPrefs::SetSignedString(entry, R"({"pendingIapPurchases": [{"iapIdent)");
+  };
+  using Sale = StorePlan::Sale;
+  using std::optional;
+  struct {
+    const char* line;
+    std::function<void()> before;
+    optional<Sale> elsewhere;
+    bool sells = true;
+  } cases[] = {
+      {"IAPConfig lists nothing", [&] { configure(nullptr); }, {}, false},
+      {"'Pearls' has no Identifier",
+       [&] {
+         configure(
+             R"({"InAppProducts": [{"Title": "Pearls"}, {"Identifier": "coins1", "FormattedPrice": "1"}]})");
+       },
+       {}},
+      {"which the game does not sell", [&] { configure(R"({"InAppProducts": [{"Identifier": "coins1"}]})"); },
+       Sale{"com.tillowby.dunmere.iap.pearls"}},
+      {"which was taken back", {}, Sale{.product = coins1, .state = service::PurchaseState::Refunded}},
+      {"has not signed", {}, Sale{.product = coins1, .forged = true}},
+      {"A stored record can't be read", [&] { store("QuellarModules.PurchasingPendingIAPPurchases"); }, {}},
+      {"A stored record can't be read",
+       [&] { store("QuellarModules.InAppPurchase.DataCurrentActivePurchases"); },
+       {}},
+      {"A stored record can't be read", [&] { store("QuellarModules.PurchasingCompletedIAPPurchases"); }, {}},
+  };
+  home();
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.line);
+    if (c.before) c.before();
+    engine::storage::saveToDisk();
+    game.reset();
+    if (c.elsewhere) storePlan().elsewhere = {*c.elsewhere};
+    start();
+    ASSERT_TRUE(isHome());
+    EXPECT_EQ(lines(c.line), 1);
+    const std::int32_t before = coins();
+    openShop();
+    if (c.sells)
+      buy();
+    else
+      game->tap("ShopView/Panel/Items/Content/Coins1"), game->step(40);
+    EXPECT_EQ(coins() - before, c.sells ? 1000 : 0);
+  }
+}
+
+// Nobody is kept waiting for ever.
+TEST_F(Purchases, TheShopStaysClosedWithoutAStore) {
+  startAt(1);
+  for (const char* noBilling : {"No account", ""}) {
+    game.reset();
+    storePlan().noBilling = noBilling, storePlan().failingQueries = 2;
+    start();
+    ASSERT_TRUE(isHome());
+    game->tap("MainView/Coins/Plus");
+    ASSERT_TRUE(game->runUntil([&] { return shows("ShopErrorView"); }, 1200));
+    game->step(40), game->tap("ShopErrorView/Panel/Continue"), game->step(40);
+    EXPECT_FALSE(shows("ShopErrorView"));
+  }
+  openShop();  // it only did not answer
+}
+
+}  // namespace
