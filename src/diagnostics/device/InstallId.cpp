@@ -1,9 +1,6 @@
 #include "diagnostics/device/InstallId.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <chrono>
 
 #include "engine/core/TimeSpan.h"
 #include "foundation/composition/Producer.h"
@@ -42,16 +39,14 @@ class InstallId final : public IInstallId {
 
 // --- the time ----------------------------------------------------------------------------------------------
 
-constexpr std::string_view timeFormat = "yyyy-MM-dd HH:mm:ss";
-
 // The earliest of what older versions noted and the first start of this one.
 class InstallTime final : public IInstallTime {
  public:
   InstallTime() {
-    if (firstInstall_.Load().empty()) firstInstall_.Save(text(earliest()));
+    if (firstInstall_.Load().empty()) firstInstall_.Save(DateHelper::ToSortableText(earliest()));
   }
   std::int32_t GetSecondsSinceFirstInstall() const override {
-    auto first = DateHelper::ParseExact(firstInstall_.Load(), timeFormat);
+    auto first = DateHelper::ParseExact(firstInstall_.Load(), DateHelper::sortableFormat);
     return first ? static_cast<std::int32_t>((clock_.UtcNow() - *first).wholeSeconds()) : 0;
   }
 
@@ -59,18 +54,10 @@ class InstallTime final : public IInstallTime {
   engine::DateTime earliest() const {
     engine::DateTime found = clock_.UtcNow();
     for (const char* older : {"FeatureManagerFirstInstallTime", "AdProviderManagerFirstInstallTime"})
-      if (auto time = DateHelper::ParseExact(PlayerPrefsSignedString("", older).Load(), timeFormat))
+      if (auto time =
+              DateHelper::ParseExact(PlayerPrefsSignedString("", older).Load(), DateHelper::sortableFormat))
         found = std::min(found, *time);
     return found;
-  }
-  static std::string text(engine::DateTime time) {
-    using namespace std::chrono;
-    auto day = sys_days{year{1} / 1 / 1} + days(time.ticks / DateHelper::ticksPerDay);
-    hh_mm_ss clock{seconds(time.ticks % DateHelper::ticksPerDay / DateHelper::ticksPerSecond)};
-    year_month_day date{day};
-    return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}:{:02}", int(date.year()), unsigned(date.month()),
-                       unsigned(date.day()), clock.hours().count(), clock.minutes().count(),
-                       clock.seconds().count());
   }
 
   QuellarDateTime clock_;

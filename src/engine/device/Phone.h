@@ -46,6 +46,9 @@ struct Phone {
   std::optional<Memory> memory;  // none: the machine's own, or a usual phone's without a window
   std::optional<Space> storage;  // the same
 
+  std::string type;                  // the name of another system, such as "iOS"
+  std::int32_t trackingStatus = -1;  // such a system's answer to whether apps may track the player
+
   bool hasAdvertisingInfo = false, tracksAds = true;
   std::string advertisingId, advertisingIdType, appSetId, androidId, typeAllocationCode;
 

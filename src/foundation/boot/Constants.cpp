@@ -30,7 +30,11 @@ void Constants::ReadSecrets(const std::string& file) {
   } catch (const engine::Error& e) {
     return engine::logError(e.what());
   }
-  Named all = All();
+  Named all;
+  for (const engine::TypeEntry* type :
+       engine::types::withAttribute<QuellarModules::Foundation::ConstantsType>())
+    for (const auto& constant : type->attribute<QuellarModules::Foundation::ConstantsType>()->constants())
+      all.push_back(constant);
   for (const auto& [name, value] : *secrets.asTable()) {
     auto found =
         std::find_if(all.begin(), all.end(), [&name = name](const auto& c) { return c.first == name; });

@@ -55,6 +55,9 @@ std::string SystemInfoHelper::GetAndroidId() {
 std::string SystemInfoHelper::TypeAllocationCode() {
   return ActivityAndroid::getTypeAllocationCode();
 }
+TrackingAuthorizationStatus SystemInfoHelper::GetTrackingAuthorizationStatus() {
+  return TrackingAuthorizationStatus(engine::device::phone().trackingStatus);
+}
 bool SystemInfoHelper::AdTrackingEnabled() {
   return !ActivityAndroid::getIsAdvertisingInfoAvailable() || ActivityAndroid::getIsAdTrackingEnabled();
 }
@@ -78,6 +81,7 @@ std::optional<std::string> SystemInfoHelper::GetOverrideVersionName() {
 }
 
 std::string SystemInfoHelper::DeviceType() {
+  if (!engine::device::phone().type.empty()) return engine::device::phone().type;
   return IsKindleFire() ? "FireOS" : "Android";
 }
 bool SystemInfoHelper::IsKindleFire() {

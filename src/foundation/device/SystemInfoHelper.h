@@ -23,9 +23,7 @@ class SystemInfoHelper {
   static std::string GetAndroidId();
   static std::string TypeAllocationCode();
   static bool AdTrackingEnabled();
-  static TrackingAuthorizationStatus GetTrackingAuthorizationStatus() {
-    return TrackingAuthorizationStatus::NotSupported;
-  }
+  static TrackingAuthorizationStatus GetTrackingAuthorizationStatus();
 
   static std::string BundleIdentifier();
   static std::string BundleVersion();

@@ -123,6 +123,15 @@ DateTime GetDateTimeFromString(std::string_view value, std::string_view dateForm
   return ParseExact(value, dateFormat).value_or(DateTime());
 }
 
+std::string ToSortableText(DateTime time) {
+  using namespace std::chrono;
+  const year_month_day date{sys_days{year{1} / 1 / 1} + days(time.ticks / ticksPerDay)};
+  const hh_mm_ss clock{seconds(time.ticks % ticksPerDay / ticksPerSecond)};
+  return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}:{:02}", int(date.year()), unsigned(date.month()),
+                     unsigned(date.day()), clock.hours().count(), clock.minutes().count(),
+                     clock.seconds().count());
+}
+
 DateTime ParseDateTimeCultureSafe(std::string_view value, std::string_view format) {
   std::string plainValue, plainFormat;
   std::size_t at = 0;

@@ -37,6 +37,9 @@ double GetUnixTimestampFromDateTime(DateTime date);             // whole seconds
 std::optional<DateTime> ParseExact(std::string_view value, std::string_view format);
 DateTime GetDateTimeFromString(std::string_view value,
                                std::string_view dateFormat);  // the first instant if it can't be read
+// 2026-12-31 23:59:59
+constexpr std::string_view sortableFormat = "yyyy-MM-dd HH:mm:ss";
+std::string ToSortableText(DateTime time);
 // Any separators will do; throws a FormatError.
 DateTime ParseDateTimeCultureSafe(std::string_view value, std::string_view format);
 

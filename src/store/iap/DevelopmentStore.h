@@ -1,0 +1,62 @@
+#pragma once
+
+#include "store/iap/DeferredPurchases.h"
+
+// A store without a device: it has all that is configured, and every purchase ends as it was told before.
+// Nothing chooses it.
+namespace QuellarModules::InAppPurchase::DevelopmentStore {
+
+using DevelopmentStoreTransactionData = EmptyTransactionData;
+
+class DevelopmentStoreInitializer final : public IStoreInitializer {
+ public:
+  void Initialize() {}
+  void Destroy() {}
+  bool IsInitialized() const { return true; }
+  bool IsPurchasesEnabled() const { return true; }
+  const IInitializerStatus& Status() const { return status; }
+  Step WaitForStoreInitialization(float maxWaitTime, EnumeratorResult<IResult> result) override;
+
+ private:
+  InitializerStatus status;
+};
+
+class DevelopmentProductsRequest final : public IStoreProductsRequest, public IUnhandledPurchasesNotifier {
+ public:
+  explicit DevelopmentProductsRequest(const IProducts& products) : products(products) {}
+  Step Execute(std::vector<std::string> expectedProductIds,
+               EnumeratorResult<IRequestProductsResult> result) override;
+  void Notify(const PurchaseEventData&) override {}
+
+ private:
+  const IProducts& products;
+};
+
+class DevelopmentPurchaseRequest final : public IStorePurchaseRequest {
+ public:
+  void SetReturnPurchaseStatus(PurchaseStatus newStatus) { status = newStatus; }
+  Step Execute(IPurchaseSession session, EnumeratorResult<IPurchaseResult> result) override;
+
+ private:
+  PurchaseStatus status = PurchaseStatus::Succeeded;
+};
+
+class DevelopmentRequestFactory final : public IStoreRequestFactory {
+ public:
+  DevelopmentRequestFactory(std::shared_ptr<IStoreProductsRequest> productsRequest,
+                            std::shared_ptr<IStorePurchaseRequest> purchaseRequest)
+      : productsRequest(std::move(productsRequest)), purchaseRequest(std::move(purchaseRequest)) {}
+  std::shared_ptr<IStoreProductsRequest> CreateProductsRequest() override { return productsRequest; }
+  std::shared_ptr<IStorePurchaseRequest> CreatePurchaseRequest() override { return purchaseRequest; }
+
+ private:
+  const std::shared_ptr<IStoreProductsRequest> productsRequest;
+  const std::shared_ptr<IStorePurchaseRequest> purchaseRequest;
+};
+
+class DevelopmentStoreEventListener final : public IStoreEventListener {
+ public:
+  void TriggerPurchaseSucceededEvent(const InAppProduct& product);
+};
+
+}  // namespace QuellarModules::InAppPurchase::DevelopmentStore
