@@ -3,6 +3,7 @@
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
 #include "play/tutorials/DynamicTutorials.h"
+#include "store/shop/PendingPurchases.h"
 
 namespace levelscreen {
 
@@ -64,6 +65,8 @@ testing::AssertionResult collectUntil(Game& game, const std::function<bool()>& c
 void addHomeTabs(DIContainer& container) {
   for (const char* tab : {"Shop.ClientShopSystem", "Rankings.RankingsSystem", "HomeScreen.HomeScreenSystem"})
     container.Resolve(*container.FindType(std::string("Dunmere.") + tab));
+  // A shop needs somebody who pays out late purchases.
+  container.Resolve<QuellarModules::IAPPurchasing::ICompletedDeferredPurchases>();
 }
 
 }  // namespace levelscreen
