@@ -72,7 +72,14 @@ void BattleTargetSystem::RemovePiece(Piece* piece) {
   bulletSimulation_.RemoveCollider(collider);
   std::erase_if(colliders_, [piece](const Collider& c) { return c.piece == piece; });
   std::erase(battleTargetPieces_, piece);
+  std::erase_if(dying_, [](const Piece* p) { return p->IsRemoved(); });
+  dying_.push_back(piece);
   PieceRemoved(piece);
+}
+
+bool BattleTargetSystem::IsFighting() const {
+  return !bulletSimulation_.Bullets().empty() ||
+         std::ranges::any_of(dying_, [](const Piece* p) { return !p->IsRemoved(); });
 }
 
 float BattleTargetSystem::GetColliderOffset() const {

@@ -79,6 +79,8 @@ class BattleTargetSystem : public ISystem,
   float GetColliderOffset() const;  // the lowest edge of the targets' rows, in rows of the board
 
   const std::vector<Piece*>& BattleTargetPieces() const { return battleTargetPieces_; }  // those that live
+  // While a bullet flies or a target dies, the last move is not over yet.
+  bool IsFighting() const;
   BulletCollider* PieceToCollider(const Piece* piece) const;
   BattleStageEventData& StageEventData() { return stageEventData_; }
   DunmereGameBoard::BulletSimulation& BulletSimulation() const { return bulletSimulation_; }
@@ -112,6 +114,7 @@ class BattleTargetSystem : public ISystem,
   IBattleWorldFactory& battleWorldFactory_;
   DunmereGameBoard::BulletSimulation& bulletSimulation_;
   std::vector<Collider> colliders_;
+  std::vector<const Piece*> dying_;
   BattleStageEventData stageEventData_;
   const IBattleWorld* battleWorld_ = nullptr;
   const BattleStage* currentStage_ = nullptr;

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "board/battles/BattleTargets.h"
 #include "board/levels/LevelMending.h"
 #include "board/levels/LevelRecording.h"
 #include "board/powers/PowerPieces.h"
@@ -24,7 +25,12 @@ CollectGoalLevelStageAttemptRunner::CollectGoalLevelStageAttemptRunner(GameBoard
     : goals_(*gameBoard.GetSystem<IGoalsTracker>()),
       moves_(gameBoard.MovesTracker),
       stability_(*gameBoard.Stability()),
-      hints_(gameBoard.GetSystem<IHintSystem>()) {}
+      hints_(gameBoard.GetSystem<IHintSystem>()),
+      battle_(gameBoard.GetSystem<BattleTargetSystem>()) {}
+
+bool CollectGoalLevelStageAttemptRunner::IsAnythingUnderWay() const {
+  return !stability_.IsBoardStable() || (battle_ && battle_->IsFighting());
+}
 
 Step CollectGoalLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemptState> result) {
   State = LevelAttemptState::Running;
@@ -33,7 +39,7 @@ Step CollectGoalLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemp
     if (isBlockingInput_) {
       State = LevelAttemptState::CompletedGoals;
       if (hints_) hints_->Enabled = false;
-    } else if (!stability_.IsBoardStable() || moves_.CurrentMoves() > 0) {
+    } else if (IsAnythingUnderWay() || moves_.CurrentMoves() > 0) {
       co_yield nullptr;
     } else {
       State = LevelAttemptState::OutOfMoves;

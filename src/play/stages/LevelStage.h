@@ -5,6 +5,7 @@
 #include "foundation/fibers/Fiber.h"
 
 namespace DunmereGameBoard {
+class BattleTargetSystem;
 class IHintSystem;
 class ITutorialVisuals;
 class IVisualLevelAttempt;
@@ -68,7 +69,8 @@ class ILevelStageAttemptRunnerFactory {
                                                            const LevelData& levelData) = 0;
 };
 
-// Won when all goals are reached, lost when the moves are spent and the board has settled.
+// Won when all goals are reached, lost when the moves are spent and the board has settled. In a battle the
+// last move counts to its last bullet.
 class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner,
                                                  public IInputBlockingSystem {
  public:
@@ -80,10 +82,13 @@ class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner
   void CheatFail() override { moves_.AddMoves(-moves_.CurrentMoves()); }
 
  private:
+  bool IsAnythingUnderWay() const;
+
   IGoalsTracker& goals_;
   IMovesTracker& moves_;
   IBoardStability& stability_;
   IHintSystem* hints_;
+  const BattleTargetSystem* battle_;
   bool isBlockingInput_ = false;
 };
 class CollectGoalLevelStageAttemptRunnerFactory final : public ILevelStageAttemptRunnerFactory {

@@ -115,7 +115,7 @@ void BattleArena2d::MoveVisualPiece(VisualPiece& visualPiece, const BattleTarget
 }
 
 Step BattleArena2d::AnimateToStage(std::int32_t stageIndex) {
-  const Ref<RectPlace> stage = stages[static_cast<std::size_t>(stageIndex)];
+  const Ref<Place> stage = stages[static_cast<std::size_t>(stageIndex)];
   const Vec2 start = stageIndex == 0 ? stage->position().xy() : camera_.position;
   camera_.SetPosition(start);
   if (stageIndex == 0) co_return;

@@ -30,8 +30,8 @@ class BattleArena2d final : public Component, public IBattleArena {
                        std::int32_t stageIndex) override;
   Step AnimateToStage(std::int32_t stageIndex) override;
 
-  std::vector<Ref<RectPlace>> stages;
-  Ref<RectPlace> rootTransform;  // of all stages
+  std::vector<Ref<Place>> stages;
+  Ref<Place> rootTransform;  // of all stages
 
   // Moves the root so that one point of it lies at the offset, and as large as the board.
   struct BattleCamera {
