@@ -1,5 +1,6 @@
 #include "board/view/audio/MusicWhenShown.h"
 #include "board/view/audio/SoundEffectSystem.h"
+#include "board/view/core/GameObjectSharer.h"
 #include "board/view/goals/RabbitBushGoalAnimationSystem.h"
 #include "engine/core/App.h"
 #include "foundation/boot/Boot.h"
@@ -14,7 +15,8 @@
 #include "play/mainlevels/MainLevelsCheats.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/NoMapFlow.h"
-#include "play/stages/LevelAttempts.h"
+#include "play/stages/Battles.h"
+#include "play/stages/Duels.h"
 #include "store/shop/PendingPurchases.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/localization/LocalizationRuntime.h"
@@ -48,6 +50,9 @@ class PlayTest final : public Component {
     container_.Resolve<Larkspire::ClientInventory::ClientInventorySystem>();
     container_.Resolve<QuellarModules::IAPPurchasing::ICompletedDeferredPurchases>();
     container_.Resolve<CollectGoals::CollectGoalSystem>();
+    container_.Resolve<Battles::BattleSystem>();
+    container_.Resolve<ExposedGameBoard::Pvp::PvpSystem>();
+    container_.Resolve<GameObjectSharingSystem>();
     container_.Resolve<Dunmere::MainLevelCheats::MainLevelsCheatsSystem>();
     container_.Resolve<Dunmere::MainLevelsAnalytics::MainLevelEventsLogger>();
     container_.Resolve<Dunmere::FirstTimeUserExperienceAnalytics::IFirstTimeUserExperienceAnalytics>();
