@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/battles/presentation/BattleTargetReactions.h"
 #include "board/blockers/CappedHealth.h"
 
 namespace DunmereGameBoard {
@@ -87,10 +88,8 @@ void TreeTrunkVisuals::PropagateHitToNeighbor(const BoardEngine::Piece* targetPi
 
 // Effects live on the board, the trunk in the scene behind it: they meet at the same point of the screen.
 void TreeTrunkVisuals::SpawnEffect(const Asset<BoardEffect>& effect, Vec3 offset) {
-  Vec3 world = place()->worldPosition();
-  engine::Camera* board = VisualBoard().BoardCamera();
-  if (environmentCamera_ && board) world = board->viewportToWorld(environmentCamera_->worldToViewport(world));
-  const Vec3 at = VisualBoard().BoardRoot()->pointFromWorld(world);
+  const Vec3 at = VisualBoard().BoardRoot()->pointFromWorld(BattleTargetVisuals::OnBoard(
+      VisualBoard(), environmentCamera_.get(), place()->worldPosition()));
   VisualBoard().Pool().SpawnEffectInstance(effect.get(),
                                            Vec3{at.xy(), VisualBoard().GetDepth(at, 4)} + offset,
                                            VisualBoard().BoardRoot()->object()->layer());

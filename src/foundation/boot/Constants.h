@@ -59,7 +59,8 @@ class Constants {
 
   using Named = std::vector<std::pair<std::string_view, std::string*>>;
   static Named All();
-  // Of this class and every other one with a ConstantsType. A missing file is fine; a fault in it, an unknown name and a value that is no text are one log line each.
+  // Of this class and every other one with a ConstantsType. A missing file is fine; a fault in it, an unknown
+  // name and a value that is no text are one log line each.
   static void ReadSecrets(const std::string& file);
 };
 

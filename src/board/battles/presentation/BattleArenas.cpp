@@ -51,16 +51,15 @@ AnchorOnPlane Project(const BattleVisualSystem& battle, Vec2 anchorSize, const e
   return result;
 }
 
-// Eight units of the root span the anchor.
+}  // namespace
+
+namespace AnchorTransformHelper {
+
 void SpanAnchor(Place& root, Vec3 min, Vec3 max) {
   const Vec3 left = root.pointToWorld(min), right = root.pointToWorld(max);
   root.setWorldPosition(left);
   root.setScale(engine::distance(left, right) * 0.125f);
 }
-
-}  // namespace
-
-namespace AnchorTransformHelper {
 
 engine::Ray TransformRay(const Place& localTransform, const engine::Ray& worldSpaceRay) {
   const engine::Mat4 toLocal = localTransform.fromWorld();
@@ -137,7 +136,7 @@ void LinearBattleArena::OnAnchorMoved() {
   if (!AnchorTransformHelper::TryCalculateMinMax(*battleVisualSystem_, *visualBoard_->BoardCamera(), *cam,
                                                  *stagesRoot, min, max))
     throw engine::Error("Unable to get min max position in LinearBattleArena");
-  SpanAnchor(*stagesRoot, min, max);
+  AnchorTransformHelper::SpanAnchor(*stagesRoot, min, max);
 }
 
 void LinearBattleArena::ParentVisualPiece(VisualPiece& visualPiece, const BattleTargetState& state,
@@ -181,7 +180,7 @@ void UnderwaterBattleArena::RealignStage(const Stage& stage) {
   if (!found.leftMet || !found.rightMet)
     throw engine::Error(fmt::format("Unable to ray cast {} ray against plane for stage {}",
                                     found.leftMet ? "max" : "min", stage.pivot->object()->name()));
-  SpanAnchor(*stage.pivot, found.left, found.right);
+  AnchorTransformHelper::SpanAnchor(*stage.pivot, found.left, found.right);
 }
 
 void UnderwaterBattleArena::MoveCameraToStage(const Stage& stage, engine::Quat startRotation, float t) {

@@ -15,6 +15,8 @@ bool TryCalculateMinMax(const BattleVisualSystem& battleVisualSystem, Vec2 ancho
 bool TryCalculateMinMax(const BattleVisualSystem& battleVisualSystem, const engine::Camera& boardCamera,
                         const engine::Camera& camera, const Place& root, Vec3& min, Vec3& max);
 engine::Ray TransformRay(const Place& localTransform, const engine::Ray& worldSpaceRay);
+// Places and scales the root so that eight of its units span the anchor, whose ends are in its space.
+void SpanAnchor(Place& root, Vec3 min, Vec3 max);
 
 }  // namespace AnchorTransformHelper
 

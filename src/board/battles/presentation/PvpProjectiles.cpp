@@ -54,9 +54,7 @@ void PvpSceneAligner::MarinescapeInitialized(VisualBoard& visualBoard) {
     if (!AnchorTransformHelper::TryCalculateMinMax(*battle, *visualBoard.BoardCamera(), *marinescapesCamera,
                                                    *place(), left, right))
       return;
-    left = place()->pointToWorld(left), right = place()->pointToWorld(right);
-    place()->setWorldPosition(left);
-    place()->setScale(engine::distance(left, right) * 0.125f);
+    AnchorTransformHelper::SpanAnchor(*place(), left, right);
   });
 }
 
