@@ -9,7 +9,10 @@
 #include "board/view/core/VisualPiece.h"
 #include "board/view/effects/BoardEffect.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
+#include "engine/animation/ClipPlayer.h"
 #include "engine/core/Errors.h"
+#include "engine/render/SpriteRenderer.h"
+#include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
@@ -276,6 +279,31 @@ TEST_F(PowerPiecesOnScreen, SlideOntoEachOtherAndCombineUnlessOneIsTaken) {
   visuals->RegisterInput({{4, 4}, {5, 4}});
   ASSERT_TRUE(game.runUntil([&] { return !visuals->IsBusyHandingInput(); }, 60));
   EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves - 1);
+}
+
+// The pictures whirl from where the pieces are, whichever of the two was moved.
+TEST_F(PowerPiecesOnScreen, ABombAndARocketWhirlRoundEachOther) {
+  visuals->RegisterInput({{5, 4}, {4, 4}});
+  engine::Object* whirl = nullptr;
+  ASSERT_TRUE(game.runUntil(
+      [&] {
+        for (auto* player : visuals->place()->root()->object()->getAllBelow<engine::ClipPlayer>())
+          if (engine::Place* found = player->place()->find("Whirl")) whirl = found->object();
+        return whirl != nullptr;
+      },
+      60));
+  auto picture = [&](const char* side) -> std::string {
+    const engine::Object* shown = whirl->place()->find(side)->object();
+    return shown->active() ? engine::resources::nameOf(shown->get<engine::SpriteRenderer>()->sprite.get())
+                           : "";
+  };
+  EXPECT_EQ(picture("Left"), "rocket-v");
+  EXPECT_EQ(picture("Right"), "bomb");
+  EXPECT_EQ(picture("Bottom") + picture("Top"), "");
+  game.step(20);
+  const engine::Place* left = whirl->place()->find("Left");
+  EXPECT_NEAR((left->worldRotation() * Vec3{1, 0, 0}).x, 1, 1e-3f) << "it stays upright";
+  EXPECT_GT(engine::distance(left->position(), {-0.5f, 0, 0}), 0.02f);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 namespace DunmereGameBoard {
 
 TYPE(VisualGoalSlot)
+TYPE(VisualCollectGoal)
 TYPE(CollectGoalWidget)
 TYPE(MovesWidget)
 TYPE(StageWidget)

@@ -53,6 +53,16 @@ class VisualGoalSlot final : public Component {
   engine::ScopedToken changed_;
 };
 
+// A goal in words.
+class VisualCollectGoal final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("nameLabel", nameLabel), f("countLabel", countLabel); }
+  void UpdateLabels(const std::string& nameText, std::int32_t goalAmount) {
+    countLabel->setText(std::to_string(goalAmount)), nameLabel->setText(nameText);
+  }
+  Ref<engine::Text> nameLabel, countLabel;
+};
+
 // The goals of the stage, in slots.
 class CollectGoalWidget final : public Component,
                                 public IVisualLevelAttemptListener,

@@ -1,4 +1,4 @@
-#include <cmath>
+#include <algorithm>
 
 #include "board/view/core/VisualBoard.h"
 #include "board/view/core/VisualBoardDarkening.h"
@@ -8,7 +8,7 @@
 #include "board/view/effects/VisualRippleSystem.h"
 #include "board/view/effects/VisualRocket.h"
 #include "board/view/effects/VisualSeeker.h"
-#include "engine/core/Environment.h"
+#include "engine/animation/ClipPlayer.h"
 
 // What the player sees when two power pieces meet.
 namespace DunmereGameBoard {
@@ -37,7 +37,7 @@ class VisualCombo : public VisualSystem {
 
 }  // namespace
 
-// Two pictures that whirl round each other until the blow.
+// The pictures of two pieces that whirl round each other until the blow.
 class PowerComboEffect final : public BoardEffect {
  public:
   struct PieceSpriteEntry {
@@ -46,41 +46,96 @@ class PowerComboEffect final : public BoardEffect {
     void fields(engine::Fields& f) { f("id", id), f("sprite", sprite); }
   };
   void fields(engine::Fields& f) override {
-    f("swapAnimation", swapAnimation), f("distance", distance), f("firstPieceSpriteRenderer", first),
-        f("secondPieceSpriteRenderer", second);
-    f("spriteEntries", spriteEntries), f("scale", scale);
+    f("animationComponent", animationComponent), f("horizontalSwapAnimation", horizontalSwapAnimation),
+        f("verticalSwapAnimation", verticalSwapAnimation);
+    f("leftPieceSpriteRenderer", left), f("rightPieceSpriteRenderer", right),
+        f("bottomPieceSpriteRenderer", bottom), f("topPieceSpriteRenderer", top);
+    f("spriteEntries", spriteEntries);
   }
-  void Finish() { shouldFinish_ = true; }
-  Curve swapAnimation, distance, scale;  // turns, and how far apart, in cells
-  Ref<engine::SpriteRenderer> first, second;
+  void Finish() { shouldFinish = true; }
+  static bool IsMatchHorizontal(const ComboLogicInput& input) {
+    return input.SwappedFrom.y == input.Origin.y;
+  }
+
+  Ref<engine::ClipPlayer> animationComponent;
+  Asset<engine::AnimationClip> horizontalSwapAnimation, verticalSwapAnimation;  // hide the other two pictures
+  Ref<engine::SpriteRenderer> left, right, bottom, top;
   std::vector<PieceSpriteEntry> spriteEntries;
 
  protected:
   Step AnimationLogic(EffectParameters parameters) override {
-    shouldFinish_ = false;
-    auto* input = FindParameter<ComboLogicInput>(parameters);
-    if (!input) co_return;
-    auto show = [this](const Ref<engine::SpriteRenderer>& r, const Piece* piece) {
-      r->sprite = {};
-      for (const PieceSpriteEntry& e : spriteEntries)
-        if (e.id == piece->Definition().id) r->sprite = e.sprite;
-    };
-    show(first, input->PieceFrom), show(second, input->PieceTo);
-    Coord way = input->SwappedFrom - input->Origin;
-    float start = std::atan2(static_cast<float>(way.y), static_cast<float>(way.x));
-    for (float t = 0; !shouldFinish_; t += engine::environment().delta) {
-      float angle = start + swapAnimation.evaluate(t) * 2 * engine::pi, apart = distance.evaluate(t) / 2;
-      Vec2 at{std::cos(angle) * apart, std::sin(angle) * apart};
-      first->place()->setPosition({at, -0.01f}), second->place()->setPosition({-at, 0});
-      first->place()->setScale(scale.evaluate(t)), second->place()->setScale(scale.evaluate(t));
-      co_yield nullptr;
+    shouldFinish = false;
+    if (auto* input = FindParameter<ComboLogicInput>(parameters)) {
+      const bool horizontal = IsMatchHorizontal(*input);
+      const Piece *lower = input->PieceTo, *upper = input->PieceFrom;
+      const Coord to = lower->GetCell()->coord, from = upper->GetCell()->coord;
+      if (horizontal ? from.x < to.x : from.y < to.y) std::swap(lower, upper);
+      (horizontal ? left : bottom)->sprite = SpriteOf(*lower);
+      (horizontal ? right : top)->sprite = SpriteOf(*upper);
+      animationComponent->add((horizontal ? horizontalSwapAnimation : verticalSwapAnimation).get(), "_");
+      animationComponent->play("_");
+      animationComponent->sample();
     }
+    while (!shouldFinish) co_yield nullptr;
   }
 
  private:
-  bool shouldFinish_ = false;
+  Asset<engine::Sprite> SpriteOf(const Piece& piece) const {
+    for (const PieceSpriteEntry& entry : spriteEntries)
+      if (entry.id == piece.Definition().id) return entry.sprite;
+    return {};
+  }
+  bool shouldFinish = false;
 };
 TYPE(PowerComboEffect)
+
+// A bomb and a rocket in one animation, drawn for one side and mirrored for the other.
+enum class BombToRocketAnimationType : std::int32_t {
+  HorizontalMatch_HorizontalRocket = 0,
+  HorizontalMatch_VerticalRocket = 1,
+  VerticalMatch_HorizontalRocket = 2,
+  VerticalMatch_VerticalRocket = 3
+};
+ENUM(BombToRocketAnimationType, HorizontalMatch_HorizontalRocket, HorizontalMatch_VerticalRocket,
+     VerticalMatch_HorizontalRocket, VerticalMatch_VerticalRocket)
+struct VisualBombToRocketEffectInfo {
+  BombToRocketAnimationType AnimationType = BombToRocketAnimationType::HorizontalMatch_HorizontalRocket;
+  bool ShouldBeFlippedHorizontally = false, ShouldBeFlippedVertically = false;
+};
+class BombToRocketEffect final : public BoardEffect {
+ public:
+  struct AnimationClipEntry {
+    Asset<engine::AnimationClip> clip;
+    BombToRocketAnimationType animationType = BombToRocketAnimationType::HorizontalMatch_HorizontalRocket;
+    void fields(engine::Fields& f) { f("clip", clip), f("animationType", animationType); }
+  };
+  void fields(engine::Fields& f) override {
+    f("animationComponent", animationComponent), f("playableAssetEntries", playableAssetEntries);
+  }
+  void Finish() { shouldFinish = true; }
+  Ref<engine::ClipPlayer> animationComponent;
+  std::vector<AnimationClipEntry> playableAssetEntries;
+
+ protected:
+  Step AnimationLogic(EffectParameters parameters) override {
+    shouldFinish = false;
+    if (auto* info = FindParameter<VisualBombToRocketEffectInfo>(parameters)) {
+      place()->setScale(Vec3{info->ShouldBeFlippedHorizontally ? -1.0f : 1.0f,
+                             info->ShouldBeFlippedVertically ? -1.0f : 1.0f, 1});
+      auto entry =
+          std::ranges::find(playableAssetEntries, info->AnimationType, &AnimationClipEntry::animationType);
+      if (entry != playableAssetEntries.end()) {
+        animationComponent->add(entry->clip.get(), "_");
+        animationComponent->play("_");
+      }
+    }
+    while (!shouldFinish) co_yield nullptr;
+  }
+
+ private:
+  bool shouldFinish = false;
+};
+TYPE(BombToRocketEffect)
 
 class VisualMagicToMagic final : public VisualCombo<MagicToMagic> {
  public:

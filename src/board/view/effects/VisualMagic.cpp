@@ -6,6 +6,7 @@
 #include "board/engine/BoardTime.h"
 #include "board/piecevisuals/IVisualOutline.h"
 #include "board/view/effects/VisualMagicRaySystem.h"
+#include "engine/animation/ClipPlayer.h"
 #include "engine/particles/ParticleSystem.h"
 
 namespace DunmereGameBoard {
@@ -14,14 +15,17 @@ TYPE(MagicShake)
 TYPE(BoardMagicBallSpinEffect)
 TYPE(VisualMagic)
 
-Step MagicShake::Run(float delay, float duration, Piece* target, Curve shake) {
+Step MagicShake::Run(float delay, float duration, Piece* target, engine::AnimationClip* clip) {
   co_yield Fiber::Wait(delay);
   for (; duration > 0 && target->Busyness.Get<GravityBusyState>(); duration -= engine::environment().delta)
     co_yield nullptr;
-  for (float t = 0; duration > 0; t += engine::environment().delta, duration -= engine::environment().delta) {
-    place()->setEuler({0, 0, shake.evaluate(shake.duration() > 0 ? std::fmod(t, shake.duration()) : 0)});
-    co_yield nullptr;
-  }
+  auto* player = object()->get<engine::ClipPlayer>();
+  if (!player) player = object()->add<engine::ClipPlayer>();
+  player->add(clip, "_");
+  player->play("_");
+  // What the blow leaves standing stands still again.
+  for (; duration > 0; duration -= engine::environment().delta) co_yield nullptr;
+  player->stop();
   place()->setEuler({0, 0, 0});
 }
 
@@ -144,7 +148,7 @@ void VisualMagic::Trigger(ActivatedMagicState& state, DunmereGameBoard::Piece* t
     outline->BeginToShowFullEffect(after, state.attackTime - after + outlineExtraTime);
   auto* shake = visual->object()->get<MagicShake>();
   (shake ? shake : visual->object()->add<MagicShake>())
-      ->BeginShake(after, state.attackTime - after, target, shakeAnimation);
+      ->BeginShake(after, state.attackTime - after, target, shakeAnimation.get());
 }
 
 void VisualMagic::StartMagicToMagicAnimation(const ComboLogicInput& input) {

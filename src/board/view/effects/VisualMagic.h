@@ -3,6 +3,7 @@
 #include "board/powers/Magic.h"
 #include "board/view/effects/BoardEffect.h"
 #include "board/view/effects/PowerPieceBody.h"
+#include "engine/animation/Clip.h"
 
 namespace DunmereGameBoard {
 
@@ -12,12 +13,13 @@ class MagicShake final : public Component {
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();
   }
-  void BeginShake(float delay, float duration, DunmereGameBoard::Piece* target, Curve shake) {
-    fiber_.Start(Run(delay, duration, target, std::move(shake)));
+  void BeginShake(float delay, float duration, DunmereGameBoard::Piece* target,
+                  engine::AnimationClip* animation) {
+    fiber_.Start(Run(delay, duration, target, animation));
   }
 
  private:
-  Step Run(float delay, float duration, Piece* target, Curve shake);
+  Step Run(float delay, float duration, Piece* target, engine::AnimationClip* animation);
   Fiber fiber_;
 };
 
@@ -69,7 +71,7 @@ class VisualMagic final : public PowerPieceBody {
 
   Asset<SoundEffectAsset> comboSound;
   HapticFeedbackType initialFeedback = HapticFeedbackType::Medium, blastFeedback = HapticFeedbackType::Heavy;
-  Curve shakeAnimation;  // degrees
+  Asset<engine::AnimationClip> shakeAnimation;
   float activateDepth = 0, chargeEffectDepth = 0, blastEffectDepth = 0, blastEffectTime = 0.1f,
         baseRayDelay = 0, rayAnimationDuration = 0;
   float comboAnimationSpinLoopEffectZOffset = -12, outlineExtraTime = 0.2f;

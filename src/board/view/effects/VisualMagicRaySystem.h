@@ -36,4 +36,36 @@ class VisualMagicRaySystem final : public VisualSystem {
   std::vector<Ray> rays_;
 };
 
+// One ray with a mesh of its own, from where it stands to its target.
+class MagicRay final : public Component {
+ public:
+  void fields(engine::Fields& f) override {
+    f("tint", tint), f("maxWidth", maxWidth), f("quadDist", quadDist);
+    f("DistanceAnimation", DistanceAnimation), f("LengthAnimation", LengthAnimation);
+    f("RayWidthOverLength", RayWidthOverLength), f("alphaCurve", alphaCurve);
+    f("currentLengthNormalised", currentLengthNormalised),
+        f("currentDistanceNormalised", currentDistanceNormalised);
+    f("animationDuration", animationDuration), f("hapticFeedbackWhenReached", hapticFeedbackWhenReached);
+  }
+  void created() override { object()->get<engine::MeshRenderer>()->setMesh(std::make_shared<engine::Mesh>()); }
+  void frame() override;
+  Step Animate(VisualPiece* target, float delay, IHapticFeedback* hapticFeedback);
+  void Clear() { object()->get<engine::MeshRenderer>()->mesh()->clear(); }
+  float AnimationDuration() const { return animationDuration; }
+  Vec2 StartPos() const { return place()->position().xy(); }
+  void SetStartPos(Vec2 at) { place()->setPosition({at, place()->position().z}); }
+
+  engine::Color tint;
+  float maxWidth = 1.5f, quadDist = 0.5f, animationDuration = 0.4f;
+  Curve DistanceAnimation, LengthAnimation, RayWidthOverLength, alphaCurve;
+  HapticFeedbackType hapticFeedbackWhenReached = HapticFeedbackType::Light;
+  float currentLengthNormalised = 1, currentDistanceNormalised = 1;
+
+ private:
+  void Build();
+  Ref<VisualPiece> target;
+  Vec2 endPos;
+  float progress = 0;
+};
+
 }  // namespace DunmereGameBoard

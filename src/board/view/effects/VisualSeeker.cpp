@@ -8,6 +8,7 @@ namespace DunmereGameBoard {
 TYPE(VisualSeekerShadow)
 TYPE(VisualPropellerMovement)
 TYPE(VisualSeekerTrail)
+TYPE(SeekerAnimation)
 TYPE(VisualSeeker)
 
 Step VisualSeekerUtility::Run(ActivatedSeekerState* state, Ref<Object> visualSeeker) {
@@ -104,6 +105,18 @@ Step VisualSeeker::Logic() {
   if (auto* bubbles = trail ? trail->object()->get<engine::ParticleSystem>() : nullptr) bubbles->stop();
   board.HapticFeedback().StartHapticFeedback(impactFeedback);
   Exit();
+}
+
+void SeekerAnimation::frame() {
+  if (state == State::Idle && fiber->IsTerminated()) fiber->Start(PlayAnimation(idleAnimation, true));
+  fiber->Step();
+}
+Step SeekerAnimation::PlayAnimation(std::string name, bool loop) {
+  currentAnimation = name;
+  auto rounds = std::make_shared<int>(0);
+  auto counting = std::make_shared<engine::ScopedToken>(
+      skeletal->set(0, name, loop)->completed.add([rounds] { ++*rounds; }));
+  while (*rounds == 0) co_yield nullptr;
 }
 
 }  // namespace DunmereGameBoard

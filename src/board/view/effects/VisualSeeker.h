@@ -65,6 +65,23 @@ class VisualSeekerTrail final : public BoardEffect {
   Step AnimationLogic(EffectParameters) override;
 };
 
+// Keeps a seeker's body in its idle.
+class SeekerAnimation final : public Component {
+ public:
+  enum class State : std::int32_t { Idle = 0 };
+  void fields(engine::Fields& f) override { f("skeletal", skeletal), f("idleAnimation", idleAnimation); }
+  void frame() override;
+  void destroyed() override { Fiber::TerminateIfAble(fiber); }
+  Ref<engine::SkeletalRenderer> skeletal;
+  std::string idleAnimation;
+
+ private:
+  Step PlayAnimation(std::string name, bool loop);
+  std::shared_ptr<Fiber> fiber = std::make_shared<Fiber>();
+  std::string currentAnimation;
+  State state = State::Idle;
+};
+
 class VisualSeeker final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
