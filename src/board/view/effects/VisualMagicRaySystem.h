@@ -47,7 +47,9 @@ class MagicRay final : public Component {
         f("currentDistanceNormalised", currentDistanceNormalised);
     f("animationDuration", animationDuration), f("hapticFeedbackWhenReached", hapticFeedbackWhenReached);
   }
-  void created() override { object()->get<engine::MeshRenderer>()->setMesh(std::make_shared<engine::Mesh>()); }
+  void created() override {
+    object()->get<engine::MeshRenderer>()->setMesh(std::make_shared<engine::Mesh>());
+  }
   void frame() override;
   Step Animate(VisualPiece* target, float delay, IHapticFeedback* hapticFeedback);
   void Clear() { object()->get<engine::MeshRenderer>()->mesh()->clear(); }
