@@ -45,8 +45,8 @@ Faults faultsOf(const std::shared_ptr<const LevelData>& document) {
 }  // namespace
 
 TEST(LevelContent, PiecesStandWhereTheirRulesSeeThem) {
-  for (int number = 1; number <= 60; ++number)
-    EXPECT_THAT(faultsOf(play::document(number)), testing::IsEmpty()) << number;
+  for (const std::string& name : play::names())
+    EXPECT_THAT(faultsOf(play::document(name)), testing::IsEmpty()) << name;
 
   struct Case {
     const char *piece, *records;

@@ -19,20 +19,21 @@ using namespace DunmereGameBoard;
 // Whole levels of the game, without a screen. With DUNMERE_LONG set there are thousands.
 namespace {
 
-constexpr int levelCount = 60;
 bool isLong() {
   return std::getenv("DUNMERE_LONG") != nullptr;
 }
 
 struct Game {
-  int number, seed;
+  std::string level;
+  int seed;
   play::Player player;
   play::Result result;
 };
 using Document = std::shared_ptr<const BoardEngine::LevelData>;
 
 // A level that no designer would draw: holes, ledges that hold pieces up, columns fed through portals only.
-Document oddDocument(int seed) {
+Document oddDocument(const std::string& name) {
+  const int seed = std::stoi(name);
   std::mt19937 random(static_cast<unsigned>(seed));
   constexpr int size = 8;
   std::string drawing;
@@ -88,12 +89,12 @@ void playOne(Game& game, const Document& document) {
 }
 
 // Plays them all on several threads and expects each to end without a fault.
-void playAll(std::vector<Game>& games, Document (*document)(int) = play::document) {
+void playAll(std::vector<Game>& games, Document (*document)(const std::string&) = play::document) {
   engine::resources::open("assets");
-  std::map<int, Document> documents;  // loading is for one thread
+  std::map<std::string, Document> documents;  // loading is for one thread
   for (const Game& game : games)
-    if (auto& known = documents[game.number]; !known) known = document(game.number);
-  auto playAt = [&](std::size_t i) { playOne(games[i], documents.at(games[i].number)); };
+    if (auto& known = documents[game.level]; !known) known = document(game.level);
+  auto playAt = [&](std::size_t i) { playOne(games[i], documents.at(games[i].level)); };
   playAt(0);  // loads the rest of what boards share
   std::atomic<std::size_t> next = 1;
   auto work = [&] {
@@ -105,28 +106,30 @@ void playAll(std::vector<Game>& games, Document (*document)(int) = play::documen
   for (auto& thread : threads) thread.join();
   for (const Game& g : games)
     EXPECT_TRUE(g.result.ended && g.result.faults.empty())
-        << "level " << g.number << " seed " << g.seed << ": " << g.result.faults;
+        << g.level << " seed " << g.seed << ": " << g.result.faults;
 }
 
 }  // namespace
 
 TEST(Play, RandomMovesBringEveryLevelToItsEnd) {
+  const auto names = play::names();
   std::vector<Game> games;
   for (int i = 0; i < (isLong() ? 10000 : 200); ++i)
-    games.push_back({i % levelCount + 1, i + 1, play::Player::Random, {}});
+    games.push_back({names[static_cast<std::size_t>(i) % names.size()], i + 1, play::Player::Random, {}});
   playAll(games);
 }
 
 TEST(Play, OddBoardsStaySoundToo) {
   std::vector<Game> games;
-  for (int i = 1; i <= (isLong() ? 3000 : 60); ++i) games.push_back({i, i, play::Player::Random, {}});
+  for (int i = 1; i <= (isLong() ? 3000 : 60); ++i)
+    games.push_back({std::to_string(i), i, play::Player::Random, {}});
   playAll(games, oddDocument);
 }
 
 TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {
   std::vector<Game> games;
-  for (int number : {3, 10, 17})
-    for (int time = 0; time < 2; ++time) games.push_back({number, 7, play::Player::Random, {}});
+  for (const char* level : {"Level003", "Level010", "Battle001", "Duel001", "Jellyfish001", "Crab001"})
+    for (int time = 0; time < 2; ++time) games.push_back({level, 7, play::Player::Random, {}});
   playAll(games);
   for (std::size_t i = 0; i < games.size(); i += 2)
     EXPECT_EQ(games[i].result.fingerprint, games[i + 1].result.fingerprint);
@@ -136,25 +139,21 @@ TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {
 // All are there to be won, the hard ones not at once by everybody. The long test prints them in order of
 // play.
 TEST(Play, EveryLevelCanBeWon) {
-  int seeds = isLong() ? 100 : 2;
+  const int seeds = isLong() ? 100 : 2;
+  const auto names = play::names();
   std::vector<Game> games;
-  for (int number = 1; number <= levelCount; ++number)
-    for (int seed = 1; seed <= seeds; ++seed)
-      games.push_back({number, 1000 + seed, play::Player::Greedy, {}});
+  for (const std::string& name : names)
+    for (int seed = 1; seed <= seeds; ++seed) games.push_back({name, 1000 + seed, play::Player::Greedy, {}});
   playAll(games);
-  std::map<int, std::pair<int, int>> won;  // by place: the document and its games
-  for (const Game& g : games) {
-    auto& [number, wins] = won[play::place(g.number)];
-    number = g.number, wins += g.result.won;
-  }
-  ASSERT_EQ(won.size(), levelCount);
-  EXPECT_EQ(won.begin()->second, std::pair(1, seeds));
+  std::map<std::string, int> won;
+  for (const Game& g : games) won[g.level] += g.result.won;
+  EXPECT_EQ(won[names.front()], seeds);
   if (!isLong()) return;
-  for (const auto& [place, level] : won) {
-    const auto& [number, wins] = level;
-    fmt::print("| place {:2} | Level{:03} | {:3} of 100 won |\n", place, number, wins);
-    bool hard = play::document(number)->GetData<LevelBasicData>()->Difficulty != LevelDifficulty::Normal;
-    EXPECT_GE(wins, hard ? 40 : 65) << number;
-    EXPECT_LE(wins, hard ? 80 : 100) << number;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const int wins = won[names[i]];
+    fmt::print("| place {:2} | {:12} | {:3} of 100 won |\n", i + 1, names[i], wins);
+    bool hard = play::document(names[i])->GetData<LevelBasicData>()->Difficulty != LevelDifficulty::Normal;
+    EXPECT_GE(wins, hard ? 40 : 65) << names[i];
+    EXPECT_LE(wins, hard ? 80 : 100) << names[i];
   }
 }

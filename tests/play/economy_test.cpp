@@ -218,7 +218,7 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
 
 // Who has no name yet is asked for it at home, but not above a chest that opens.
 TEST_F(Economy, NothingCoversAnOpeningChest) {
-  startAt(9);
+  startAt(29);
   ASSERT_TRUE(isHome());
   tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(levelscreen::enter(*game));
@@ -276,7 +276,7 @@ TEST(Chests, ReachFromTheFirstLevelToTheLast) {
     }
     EXPECT_TRUE(chest->Rewards.back().IsLastReward);
   }
-  EXPECT_EQ(last, 60);
+  EXPECT_EQ(last, 65);
 }
 
 // A short track for tests.

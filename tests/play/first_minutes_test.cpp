@@ -83,8 +83,7 @@ class FirstMinutes : public HomeScreen {
     ASSERT_TRUE(board());
     EXPECT_FALSE(lessonGoesOn());
     board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-    ASSERT_TRUE(levelscreen::collectUntil(
-        *game, [this] { return shown("MainView") && !board(); }, 3000));
+    ASSERT_TRUE(levelscreen::collectUntil(*game, [this] { return shown("MainView") && !board(); }, 3000));
     ASSERT_TRUE(isHome());
   }
   int pictures = 0;

@@ -12,6 +12,7 @@
 #include "play/mainlevels/MainLevels.h"
 #include "play/tutorials/DynamicTutorials.h"
 #include "support/HomeScreen.h"
+#include "support/LevelPlay.h"
 #include "ui/localization/L.h"
 
 namespace {
@@ -107,7 +108,7 @@ TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
 }
 
 TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
-  for (int progress : {0, 2, 5, 8}) {
+  for (int progress : {0, 2, 5, play::place("Level021") - 1}) {
     SCOPED_TRACE(progress);
     startAt(progress);
     if (progress > 0) {
@@ -181,7 +182,7 @@ TEST_F(Lessons, BoostersWaitWhileAMoveIsAskedFor) {
 }
 
 TEST_F(Lessons, ANewPieceIntroducesItself) {
-  open(8);  // the first crate
+  open(play::place("Level021") - 1);  // the first crate
   ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialIntroducePieceView"); }, 1200));
   game->step(60);
   picture("card");

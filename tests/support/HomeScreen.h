@@ -21,9 +21,9 @@ class HomeScreen : public testing::Test {
   void start() {
     engine::App::Options options;
     options.scene = "Boot", options.storage = folder.path();
-    if (const char* size = std::getenv("SIZE"), *pictures = std::getenv("PICTURES"); size && pictures)
+    if (const char *size = std::getenv("SIZE"), *pictures = std::getenv("PICTURES"); size && pictures)
       std::sscanf(size, "%dx%d", &options.width, &options.height);
-    if (const char* language = std::getenv("LANGUAGE"), *pictures = std::getenv("PICTURES");
+    if (const char *language = std::getenv("LANGUAGE"), *pictures = std::getenv("PICTURES");
         language && pictures)
       engine::device::facts().locale = [language] { return engine::device::Locale{language, ""}; };
     game = std::make_unique<Game>(options);

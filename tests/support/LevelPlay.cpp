@@ -7,11 +7,16 @@
 #include <random>
 #include <set>
 
+#include "board/battles/BattleGameBoardFactory.h"
+#include "board/battles/PvpEnemySystem.h"
+#include "board/battles/PvpGameBoardFactory.h"
+#include "board/battles/PvpSides.h"
 #include "board/blockers/Collectors.h"
 #include "board/blockers/LevelRegions.h"
 #include "board/blockers/Spreader.h"
 #include "board/blockers/UnlockableAreas.h"
 #include "board/factory/GameBoardFactory.h"
+#include "board/factory/StageTypes.h"
 #include "board/levels/LevelDatabase.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Formations.h"
@@ -158,21 +163,45 @@ class GoalCheck {
   std::set<const Piece*> collected_;
 };
 
+// As the game makes it.
+std::unique_ptr<GameBoard> makeBoard(std::int32_t seed, const LevelData& document, MovesTracker& moves) {
+  static CollectGoalGameBoardFactory collectGoal;
+  static Battles::BattleGameBoardFactory battle;
+  static PvpGameBoardFactory duel;
+  static const auto factories = [] {
+    StageTypeRegistry<IGameBoardFactory> all;
+    all.Register<CollectGoalStageType>(&collectGoal);
+    all.Register<BattleStageType>(&battle);
+    all.Register<PvpStageType>(&duel);
+    return all;
+  }();
+  return factories.TryGetObject(document)->CreateGameBoard(seed, document, moves);
+}
+
+// A duel is also lost by the player's own ship.
+bool isSunk(const GameBoard& board) {
+  if (!board.GetSystem<PvpEnemySystem>()) return false;
+  std::int32_t own = 0, enemy = 0;
+  PvpBattlePiecesAliveCounter(*board.GetSystem<BattleTargetSystem>()).CountAlive(own, enemy);
+  return own == 0;
+}
+
 // One stage, until it is won, lost or at fault.
 void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player,
                int stepsPerFrame, MovesTracker& moves, std::mt19937& random, Result& result) {
-  auto board = CollectGoalGameBoardFactory().CreateGameBoard(seed, *document, moves);
+  auto board = makeBoard(seed, *document, moves);
   board->LoadBoard(document);
   board->Start();
   GoalCheck goalCheck(*board);
   auto* goals = board->GetSystem<IGoalsTracker>();
+  const auto* targets = board->GetSystem<BattleTargetSystem>();
   result.ended = false;
   constexpr int pause = 3;  // ticks: a room opens on a board at rest
   for (int still = 0, settled = 0; !result.ended && result.faults.empty(); ++result.ticks) {
     if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
     mixBoard(result.fingerprint, *board);
-    if (!board->Stability()->IsBoardStable()) {
+    if (!board->Stability()->IsBoardStable() || (targets && targets->IsFighting())) {
       if (++still > 3600) result.faults = "the board has not settled for a minute";
       settled = 0;
       continue;
@@ -181,7 +210,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     goalCheck.Check();
     result.faults = boardFaults(*board) + goalCheck.faults;
     result.won = goals->CompletedAllGoals();
-    result.ended = result.won || moves.CurrentMoves() < 1;
+    result.ended = result.won || moves.CurrentMoves() < 1 || isSunk(*board);
     if (result.ended || ++settled <= pause || !board->Input.IsBoardInteractable()) continue;
     auto choices = validMoves(*board);
     if (choices.empty()) {  // it shuffles
@@ -235,14 +264,26 @@ BoardEngine::LevelDatabaseFromBundle& levels() {
 
 }  // namespace
 
+std::shared_ptr<const LevelData> document(const std::string& name) {
+  return levels().AssetBundle().LoadAsset<BoardEngine::LevelAsset>(name)->LevelData();
+}
 std::shared_ptr<const LevelData> document(int number) {
-  return levels().AssetBundle().LoadAsset<BoardEngine::LevelAsset>(nameOf(number))->LevelData();
+  return document(nameOf(number));
 }
 
-int place(int number) {
+std::vector<std::string> names() {
+  std::vector<std::string> all;
   for (std::int32_t i = 0; i < levels().NumAvailable(); ++i)
-    if (levels().LoadLevelAsset(i)->Name() == nameOf(number)) return i + 1;
-  return 0;
+    all.push_back(levels().LoadLevelAsset(i)->Name());
+  return all;
+}
+int place(const std::string& name) {
+  const auto all = names();
+  const auto found = std::ranges::find(all, name);
+  return found == all.end() ? 0 : static_cast<int>(found - all.begin()) + 1;
+}
+int place(int number) {
+  return place(nameOf(number));
 }
 
 }  // namespace play

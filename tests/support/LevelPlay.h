@@ -25,8 +25,11 @@ struct Result {
 Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player,
              int stepsPerFrame = 1);
 
-// The game's own levels, by the number in their name, and their places in the order of play.
+// The game's own levels by their name, or the number in it, and their places in the order of play.
+std::shared_ptr<const BoardEngine::LevelData> document(const std::string& name);
 std::shared_ptr<const BoardEngine::LevelData> document(int number);
+std::vector<std::string> names();  // of all, in that order
+int place(const std::string& name);
 int place(int number);
 
 }  // namespace play
