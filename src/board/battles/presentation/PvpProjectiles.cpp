@@ -102,7 +102,7 @@ void PvpBulletAnimator::OnAnchorMoved() {
   const Place& root = *visualBoard_->BoardRoot();
   bulletMaxY2dPosition_ =
       root.pointFromWorld(boardCamera.viewportToWorld(seen)).y + bulletMaxY2dPositionOffset;
-  twoDToThreeDScaleMultiplier_ = 1 / root.worldScale().x;
+  twoDToThreeDScaleMultiplier_ = place()->worldScale().x / root.worldScale().x;
 }
 
 float PvpBulletAnimator::GetXPosition(float column) const {

@@ -1,0 +1,75 @@
+#include <algorithm>
+
+#include "board/battles/BattleTargets.h"
+#include "board/engine/Health.h"
+#include "board/rules/Goals.h"
+#include "support/HomeScreen.h"
+#include "support/LevelPlay.h"
+
+namespace {
+
+using levelscreen::board;
+
+// Battles and duels, played by a finger from the home screen on. PICTURES keeps what it sees.
+class BattlesOnScreen : public HomeScreen {
+ protected:
+  void open(const std::string& level) {
+    startAt(play::place(level) - 1);
+    levelscreen::forgoDynamicLessons();
+    ASSERT_TRUE(isHome());
+    game->step(30);
+    game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+    ASSERT_TRUE(levelscreen::enter(*game));
+  }
+  engine::Vec2 at(BoardEngine::Coord cell) {
+    return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2());
+  }
+  void move() {
+    const auto choices = play::validMoves(*board());
+    if (choices.empty()) return;  // it shuffles
+    auto best =
+        std::ranges::max_element(choices, [](const auto& a, const auto& b) { return a.value < b.value; });
+    if (best->info.From == best->info.To)
+      game->tap(at(best->info.From));
+    else
+      game->drag(at(best->info.From), at(best->info.To));
+  }
+  // Until the level's result is known.
+  void playOn() {
+    const auto* level = levelscreen::visuals();
+    for (int moves = 0; moves < 80 && levelscreen::visuals() == level; ++moves) {
+      picture("move" + std::to_string(moves));
+      move();
+      game->step(20);
+      game->runUntil([&] { return levelscreen::visuals() != level || levelscreen::idle(); }, 900);
+    }
+  }
+  std::int32_t progress() { return get<IMainProgressionModel>()->Progress(); }
+  void strikeTo(const std::string& ship, std::int32_t hitPoints) {
+    for (auto* piece : board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->BattleTargetPieces())
+      if (piece->Definition().id == ship)
+        piece->States.GetState<BoardEngine::HealthState>()->SetHitPoints(hitPoints);
+  }
+};
+
+TEST_F(BattlesOnScreen, TheFirstOneIsWon) {
+  open("Battle001");
+  const int before = progress();
+  playOn();
+  EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
+}
+
+TEST_F(BattlesOnScreen, ADuelIsWonAndLostByAShip) {
+  open("Duel001");
+  const int before = progress();
+  strikeTo("pvpfriendlyship", 1);
+  playOn();
+  EXPECT_TRUE(game->runUntil([&] { return game->object("PreAttemptViewPvp"); }, 1800)) << "it is tried again";
+  EXPECT_EQ(progress(), before);
+  ASSERT_TRUE(levelscreen::enter(*game));
+  strikeTo("pvpenemyship", 20);
+  playOn();
+  EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1800));
+}
+
+}  // namespace
