@@ -59,6 +59,22 @@ TEST_F(BattlesOnScreen, TheFirstOneIsWon) {
   EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
 }
 
+// Through all their stages; each boss strikes and is struck on the way.
+TEST_F(BattlesOnScreen, BossesAreBeaten) {
+  for (const char* level : {"Kraken001", "Jellyfish001", "Crab001"}) {
+    SCOPED_TRACE(level);
+    open(level);
+    const int before = progress();
+    const auto token = board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->StageChanged.add([] {
+      for (auto* target : board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->BattleTargetPieces())
+        target->States.GetState<BoardEngine::HealthState>()->SetHitPoints(25);
+    });
+    playOn();
+    EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
+    game.reset();
+  }
+}
+
 TEST_F(BattlesOnScreen, ADuelIsWonAndLostByAShip) {
   open("Duel001");
   const int before = progress();

@@ -28,7 +28,7 @@ void TutorialHighlightElement::RemoveRaycaster() {
 }
 
 std::string TutorialHighlightElementVisualPiece::ElementID() const {
-  return visualPiece ? visualPiece->Piece().Definition().id : "";
+  return visualPiece ? visualPiece->Id() : "";
 }
 void TutorialHighlightElementVisualPiece::SetVisible(bool visible) {
   const int layer = visible ? engine::layerNumber("TutorialHighlightsPieces") : object()->layer();
