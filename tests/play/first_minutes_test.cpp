@@ -3,6 +3,7 @@
 #include "board/rules/Goals.h"
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
+#include "play/stages/Interface.h"
 #include "support/HomeScreen.h"
 #include "ui/tutorials/StepPresentation.h"
 
@@ -125,6 +126,34 @@ TEST_F(FirstMinutes, TeachOneThingAfterTheOther) {
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_THAT(learn(), ElementsAre());
+}
+
+// The storm, one move that frees the king, his thanks; then the level goes on like any other.
+TEST_F(FirstMinutes, BeginWithAFilm) {
+  start();
+  auto plays = [this](const char* film) {
+    Object* screen = shown(std::string("Films/") + film);
+    return screen && screen->place()->childCount() > 0;
+  };
+  auto touchEverywhere = [this] {
+    for (float y : {300.f, 700.f, 1100.f, 1800.f}) game->drag({300, y}, {450, y}, 2);
+  };
+  ASSERT_TRUE(game->runUntil([&] { return plays("Storm"); }, 1200));
+  const int moves = board()->MovesTracker.CurrentMoves();
+  for (int i = 0; i < 12; ++i) touchEverywhere();
+  EXPECT_TRUE(plays("Storm"));
+  EXPECT_FALSE(levelscreen::visuals()->BoardRoot()->object()->active());
+  ASSERT_TRUE(game->runUntil([&] { return plays("Knock") && !words().empty(); }, 1200));
+  game->step(45);
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
+  obey();
+  ASSERT_TRUE(game->runUntil([&] { return plays("Free"); }, 600));
+  for (int i = 0; i < 8; ++i) touchEverywhere();
+  ASSERT_TRUE(game->runUntil(levelscreen::idle, 1200));
+  EXPECT_FALSE(plays("Free") || plays("Knock") || plays("Storm"));
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves - 1);
+  EXPECT_NE(levelscreen::visuals()->place()->root()->object()->getBelow<DunmereGameBoard::MovesWidget>(),
+            nullptr);
 }
 
 }  // namespace

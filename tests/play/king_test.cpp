@@ -26,7 +26,7 @@ class King : public testing::Test {
  protected:
   static engine::App::Options options() {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    o.scene = "PlayTest", o.level = 12, o.seed = 3;  // a plain one
     return o;
   }
   void SetUp() override {
@@ -72,6 +72,7 @@ TEST_F(King, LivesWithThePlayersMoves) {
 }
 
 TEST_F(King, CelebratesTheEndOnceTheLastGoalPieceHasLanded) {
+  game.step(twoSeconds);
   goal().GoalStateChanged();
   EXPECT_THAT(plays(), StartsWith("idle")) << "something is left of the goal";
   board().GetSystem<IGoalsTracker>()->ForceGoalsComplete();

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/animation/ClipPlayer.h"
 #include "engine/canvas/Image.h"
 #include "engine/core/App.h"
 #include "engine/core/Errors.h"
@@ -58,7 +59,16 @@ void VideoPlayer::enabledChanged(bool on) {
   if (!on) stop();
 }
 
+void VideoPlayer::showFigures() {
+  if (!figures_) return;
+  if (auto* clip = figures_->get<ClipPlayer>()) clip->play(), clip->sample();
+}
+
 void VideoPlayer::show(bool on) {
+  if (figures_) destroy(figures_.get());
+  figures_ = on && clip_ && clip_->figures ? instantiate(clip_->figures.get(), place()) : nullptr;
+  if (figures_) figures_->setLayer(object()->layer(), true);
+  showFigures();
   auto* image = object()->get<RawImage>();
   if (!image || image->dying()) return;
   const bool hasPicture = on && clip_ && clip_->picture;
@@ -83,7 +93,7 @@ void VideoPlayer::advance(float seconds) {
   const float length = clip_ ? clip_->length : 0;
   if (time_ < length - timeSlack) return;
   if (loop && length > 0)
-    time_ = 0;
+    time_ = 0, showFigures();
   else
     state_ = State::Prepared, time_ = 0;
   loopPointReached(*this);

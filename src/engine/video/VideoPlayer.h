@@ -7,15 +7,17 @@
 
 namespace engine {
 
-// A film, as far as this machine can show one: a picture that stands for a time (x.video.json).
+// A film, as this machine shows one (x.video.json): objects that move by the clip on their root, or a picture
+// that stands for a time.
 struct VideoClip {
   float length = 0;
+  Asset<Object> figures;  // "template"
   Asset<Texture> picture;
-  void fields(Fields& f) { f("length", length), f("picture", picture); }
+  void fields(Fields& f) { f("length", length), f("template", figures), f("picture", picture); }
 };
 
-// Plays a video into whatever RawImage stands on its object, which shows from the first moment until the
-// player is stopped. Its end comes by the game's clock.
+// Plays a video below its object, or into the RawImage on it. It shows from the first moment until the player
+// is stopped. Its end comes by the game's clock.
 class VideoPlayer final : public Component {
  public:
   void setClip(Asset<VideoClip> clip);
@@ -38,8 +40,10 @@ class VideoPlayer final : public Component {
   enum class State { Idle, Preparing, Prepared, Playing };
   void advance(float seconds);
   void show(bool on);
+  void showFigures();
 
   Asset<VideoClip> clip_;
+  Ref<Object> figures_;  // made anew for each showing
   State state_ = State::Idle;
   bool playWhenPrepared_ = false;
   float time_ = 0;

@@ -63,7 +63,11 @@ void IntroPlayer::SetGameBoardVisible(bool visible) {
   show(battleArena, visible);
   GameBoard& board = *visualBoard_->Board();
   board.TutorialEnabled = visible;
+  hidesBoard_ = !visible;
   visible ? board.Input.EnableInput() : board.Input.DisableInput();
+}
+void IntroPlayer::KeepInputOff() {
+  if (visualBoard_ && visualBoard_->Board()) visualBoard_->Board()->Input.DisableInput();
 }
 
 Step IntroPlayer::Play() {

@@ -68,6 +68,7 @@ class IntroPlayer final : public engine::Component,
   void InjectEvents(IIntroPlayerEventsInvoker* events) override { events_ = events; }
   void frame() override {
     if (!fiber_.IsTerminated()) fiber_.Step();
+    if (hidesBoard_) KeepInputOff();
   }
 
   std::vector<IntroStep> steps;
@@ -76,6 +77,7 @@ class IntroPlayer final : public engine::Component,
 
  private:
   void SetGameBoardVisible(bool visible);
+  void KeepInputOff();  // whatever turned it on meanwhile, like the board's reveal
   void PlaceBoard(const IntroStep& step);
   Step Play();
   Step Prepare();
@@ -84,6 +86,7 @@ class IntroPlayer final : public engine::Component,
   Step WaitForMove();
 
   Fiber fiber_;
+  bool hidesBoard_ = false;
   engine::Ref<DunmereGameBoard::VisualBoard> visualBoard_;
   engine::Ref<DunmereGameBoard::BoardRootAligner> aligner_;
   IIntroPlayerEventsInvoker* events_ = nullptr;
