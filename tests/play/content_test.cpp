@@ -14,8 +14,10 @@
 #include "engine/resources/Resources.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
+#include "meta/world/seascenes/Marinescapes.h"
 #include "play/tutorials/TutorialVisuals.h"
 #include "support/Game.h"
+#include "support/LevelPlay.h"
 #include "ui/tutorials/TutorialStepContent.h"
 
 using namespace DunmereGameBoard;
@@ -101,5 +103,17 @@ TEST(Content, LessonsOnScreensFindTheirViews) {
           EXPECT_TRUE(path.isDynamicPath || view->place()->find(path.elementPath)) << path.elementPath;
       }
     }
+  }
+}
+
+// Every level has its sea.
+TEST(Content, LevelsFindTheirSeas) {
+  Game game;
+  auto* seas = engine::resources::load<Dunmere::Marinescapes::MarinescapeDatabase>(
+      "Marinescapes/MarinescapesDatabase");
+  for (const std::string& name : play::names()) {
+    auto* sea = play::document(name)->GetData<MarinescapesLevelData>();
+    ASSERT_TRUE(sea) << name;
+    EXPECT_TRUE(seas->TryGetMarinescapeInfo(sea->MarinescapeId)) << name;
   }
 }

@@ -1,5 +1,3 @@
-#include <malloc.h>
-
 #include <cstdio>
 #include <random>
 
@@ -18,13 +16,12 @@
 #include "support/Game.h"
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
+#include "support/Memory.h"
 #include "ui/localization/LocalizationRuntime.h"
 #include "ui/views/ViewFramework.h"
 
 using namespace DunmereGameBoard;
 using engine::Vec2;
-
-extern "C" std::size_t __sanitizer_get_current_allocated_bytes() __attribute__((weak));
 
 // Levels on screen, from the first touch to the result.
 namespace {
@@ -234,7 +231,7 @@ TEST_F(LevelOnScreen, ARockLosesItsLayersOneByOne) {
 
 // Pieces, goals and rooms of every level have their pictures and sounds.
 TEST_F(LevelOnScreen, EveryLevelIsShownWithoutAComplaintLong) {
-  for (int place = 1; place <= 60; ++place) {
+  for (int place = 1; place <= static_cast<int>(play::names().size()); ++place) {
     SCOPED_TRACE(place);
     Game game(options(place));
     levelscreen::forgoDynamicLessons();
@@ -288,9 +285,7 @@ TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
           board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
       }
     }
-    auto bytes = __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
-                                                         : mallinfo2().uordblks;
-    return static_cast<double>(bytes) / 1e6;
+    return memoryInUse();
   };
   const double before = play(15), after = play(45);
   std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);

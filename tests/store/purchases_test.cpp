@@ -96,10 +96,6 @@ TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
   const std::int32_t before = coins();
   openShop();
   const Folder kept;
-  const auto copy = [](const std::string& from, const std::string& to) {
-    std::filesystem::remove_all(to);
-    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
-  };
   int copies = 0;
   std::string last;
   for (bool writes : {false, true}) {
@@ -114,7 +110,7 @@ TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
           now += engine::resources::readFile(folder.path() + file);
       if (now == last) continue;
       last = now;
-      copy(folder.path(), kept.path() + "/" + std::to_string(copies++));
+      Folder::copy(folder.path(), kept.path() + "/" + std::to_string(copies++));
     }
     EXPECT_EQ(sold(), soldBefore + 1);
   }
@@ -122,7 +118,7 @@ TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
   for (int i = 0; i < copies; ++i) {
     SCOPED_TRACE(i);
     game.reset();
-    copy(kept.path() + "/" + std::to_string(i), folder.path());
+    Folder::copy(kept.path() + "/" + std::to_string(i), folder.path());
     start();
     ASSERT_TRUE(isHome());
     const std::int32_t paid = 1000 * sold();
