@@ -2,6 +2,7 @@
 
 #include "board/rules/Goals.h"
 #include "board/tutorials/Tutorials.h"
+#include "board/view/audio/SoundWhenShown.h"
 #include "engine/scene/Scene.h"
 #include "play/stages/Interface.h"
 #include "support/HomeScreen.h"
@@ -131,6 +132,9 @@ TEST_F(FirstMinutes, TeachOneThingAfterTheOther) {
 // The storm, one move that frees the king, his thanks; then the level goes on like any other.
 TEST_F(FirstMinutes, BeginWithAFilm) {
   start();
+  std::vector<std::string> heard;
+  engine::ScopedToken listening = DunmereGameBoard::SoundWhenShown::Appeared.add(
+      [&heard](const auto& sound) { heard.push_back(sound.EffectName()); });
   auto plays = [this](const char* film) {
     Object* screen = shown(std::string("Films/") + film);
     return screen && screen->place()->childCount() > 0;
@@ -151,6 +155,7 @@ TEST_F(FirstMinutes, BeginWithAFilm) {
   for (int i = 0; i < 8; ++i) touchEverywhere();
   ASSERT_TRUE(game->runUntil(levelscreen::idle, 1200));
   EXPECT_FALSE(plays("Free") || plays("Knock") || plays("Storm"));
+  EXPECT_THAT(heard, testing::IsSupersetOf({"film-storm", "stone-hit", "film-free"}));
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves - 1);
   EXPECT_NE(levelscreen::visuals()->place()->root()->object()->getBelow<DunmereGameBoard::MovesWidget>(),
             nullptr);

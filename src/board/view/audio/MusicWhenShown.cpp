@@ -7,6 +7,6 @@ namespace DunmereGameBoard {
 TYPE(MusicWhenShown)
 SERVICE(MusicSystem, IManagedMusicPlayer)
 
-engine::Event<const MusicAsset&> MusicWhenShown::Appeared;
+engine::Event<const MusicAsset*> MusicWhenShown::Appeared;
 
 }  // namespace DunmereGameBoard
