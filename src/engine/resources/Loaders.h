@@ -37,7 +37,7 @@ class ReadingFrom {
   static Bundle* current() { return current_; }
 
  private:
-  static Bundle* current_;
+  static thread_local Bundle* current_;
   Bundle* before_;
 };
 

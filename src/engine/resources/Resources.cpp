@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <mutex>
 #include <set>
 #include <unordered_map>
 
@@ -41,7 +43,8 @@ struct Entry {
   std::function<Loaded()> make;  // of a virtual asset
   const std::type_info* makes = nullptr;
   Loaded asset;
-  bool tried = false, loading = false;
+  std::atomic<bool> tried = false;
+  bool loading = false;
 };
 
 struct Store {
@@ -54,6 +57,12 @@ struct Store {
 Store& store() {
   static Store* s = new Store;
   return *s;
+}
+
+// Boards on several threads ask for the same resources: who comes second waits.
+std::recursive_mutex& loadingMutex() {
+  static auto* mutex = new std::recursive_mutex;
+  return *mutex;
 }
 
 std::string findContent() {
@@ -69,6 +78,8 @@ std::string findContent() {
 }
 
 void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
+  if (e.tried) return as(e.asset, wanted);
+  std::lock_guard wait(loadingMutex());
   if (!e.tried) {
     if (e.loading) throw FormatError(fmt::format("{}: refers to itself", e.file));
     e.loading = true;
@@ -87,7 +98,7 @@ void* loadEntry(Entry& e, std::string_view path, const std::type_info& wanted) {
 
 }  // namespace
 
-Bundle* ReadingFrom::current_ = nullptr;
+thread_local Bundle* ReadingFrom::current_ = nullptr;
 
 bool mayHold(const std::type_info* makes, const std::type_info& wanted) {
   if (!makes || types::isKind(*makes, wanted)) return true;
@@ -206,15 +217,18 @@ std::string nameOf(std::string_view path) {
 }
 
 void remember(const Loaded& asset, std::string_view path) {
+  std::lock_guard wait(loadingMutex());
   if (asset.object) store().names[asset.object.get()] = nameOf(path);
 }
 
 void forget(const Loaded& asset) {
+  std::lock_guard wait(loadingMutex());
   store().names.erase(asset.object.get());
 }
 
 const std::string& nameOfAsset(const void* asset) {
   static const std::string none;
+  std::lock_guard wait(loadingMutex());
   auto found = store().names.find(asset);
   return found == store().names.end() ? none : found->second;
 }
