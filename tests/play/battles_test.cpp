@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "board/battles/BattleTargets.h"
+#include "board/blockers/Padlocks.h"
 #include "board/engine/Health.h"
 #include "board/rules/Goals.h"
+#include "meta/economy/inventory/Inventory.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
 
@@ -55,8 +57,15 @@ class BattlesOnScreen : public HomeScreen {
 TEST_F(BattlesOnScreen, TheFirstOneIsWon) {
   open("Battle001");
   const int before = progress();
+  auto coins = [this] { return get<IInventoryService>()->GetAmount("Coin"); };
+  const int owned = coins();
+  int bonus = 0;
+  auto* rewards = board()->GetSystem<DunmereGameBoard::BonusRewardProviderSystem>();
+  rewards->RewardAdded.add([&](std::int32_t amount) { bonus += amount; });
+  rewards->AddReward(70);
   playOn();
   EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
+  EXPECT_TRUE(game->runUntil([&] { return coins() == owned + 100 + bonus; }, 1200)) << coins() - owned;
 }
 
 // Through all their stages; each boss strikes and is struck on the way.

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "board/battles/BattleData.h"
+#include "board/blockers/Padlocks.h"
 #include "foundation/composition/Producer.h"
 #include "play/mainlevels/EndScreens.h"
 
@@ -46,6 +47,16 @@ std::shared_ptr<RewardPackage> MainLevelRewardModel::GetReward() const {
   reward->GameItemsPackage = std::make_shared<GameItemsPackage>();
   reward->GameItemsPackage->Items.push_back({{"Inventory", "Coin"}, amount_});
   return reward;
+}
+
+// The coins of a battle's targets are paid too; the last shots may still be under way.
+void MainLevelAftermathController::AftermathStarted(play::IAftermath&, play::ILevelStage& levelStage) {
+  rewardModel_.Reset(*levelStage.Data());
+  auto* bonus = levelStage.GameBoard().GetSystem<DunmereGameBoard::BonusRewardProviderSystem>();
+  if (!bonus) return;
+  auto add = [this](std::int32_t coins) { rewardModel_.SetAmount(rewardModel_.Amount() + coins); };
+  add(bonus->RewardAmount);
+  bonus->RewardAdded.add(add);
 }
 
 class MainLevelRewardFlowFactory::Flow final : public IFlow {

@@ -50,9 +50,7 @@ class MainLevelAftermathController final : public play::IAftermathResponder,
  public:
   MainLevelAftermathController(IMainLevelRewardModel& rewardModel, IAssetModel& assets)
       : rewardModel_(rewardModel), assets_(assets) {}
-  void AftermathStarted(play::IAftermath& aftermath, play::ILevelStage& levelStage) override {
-    rewardModel_.Reset(*levelStage.Data());
-  }
+  void AftermathStarted(play::IAftermath& aftermath, play::ILevelStage& levelStage) override;
   void PowerPieceDetonated(BoardEngine::Piece* powerPiece) override {
     rewardModel_.AddPowerPiece(*powerPiece);
   }
