@@ -26,6 +26,7 @@ void SetLayer(Object* object, const Component& like) {
 
 void ShowImpact(GameObjectPool& pool, Vec3 at, float duration, const Component& owner) {
   Object* impact = pool.Instantiate();
+  impact->place()->setParent(owner.place());
   impact->place()->setWorldPosition(at);
   SetLayer(impact, owner);
   pool.Destroy(impact, duration);

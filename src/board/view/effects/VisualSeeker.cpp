@@ -70,12 +70,19 @@ void VisualSeeker::OnInitialized() {
   });
 }
 
+// Seen where the seeker is, and as large: some fly away into the distance.
+BoardEffect* VisualSeeker::SpawnEffect(const Asset<BoardEffect>& effect, float nearer) {
+  BoardEffect* instance = VisualBoard().Pool().SpawnEffectInstance(
+      effect.get(), place()->position() + VisualBoard().PieceOffset() - Vec3{0, 0, nearer},
+      object()->layer());
+  if (instance) instance->place()->setScale(place()->scale());
+  return instance;
+}
+
 void VisualSeeker::PlayImpactEffect() {
   hasPlayedImpactEffect_ = true;
   VisualBoard().SoundPlayer().Play(impactSound.get());
-  VisualBoard().Pool().SpawnEffectInstance(impactEffectPrefab.get(),
-                                           place()->position() + VisualBoard().PieceOffset() - Vec3{0, 0, 1},
-                                           object()->layer());
+  SpawnEffect(impactEffectPrefab, 1);
   object()->setActive(false);
 }
 
@@ -85,22 +92,22 @@ Step VisualSeeker::Logic() {
   ActivatedSeekerState* state = nullptr;
   while (!(state = Piece().Busyness.Get<ActivatedSeekerState>())) co_yield nullptr;
   DunmereGameBoard::VisualBoard& board = VisualBoard();
-  Vec3 offset = board.PieceOffset();
-  int layer = object()->layer();
-  for (const auto& effect : liftoffEffectPrefabs)
-    board.Pool().SpawnEffectInstance(effect.get(), place()->position() + offset, layer);
+  for (const auto& effect : liftoffEffectPrefabs) SpawnEffect(effect, 0);
   if (light) light->setActive(true);
   if (skeletal) skeletal->set(0, flyingAnimation, true);
-  Ref<BoardEffect> trail = board.Pool().SpawnEffectInstance(
-      trailEffectPrefab.get(), place()->position() + offset - Vec3{0, 0, 1}, layer);
-  if (forwardPivot) forwardPivot->setPosition(forwardPivot->position() + Vec3{0, 0, offset.z - 0.1f});
+  Ref<BoardEffect> trail = SpawnEffect(trailEffectPrefab, 1);
+  if (forwardPivot)
+    forwardPivot->setPosition(forwardPivot->position() + Vec3{0, 0, board.PieceOffset().z - 0.1f});
   board.SoundPlayer().Play(startSound.get());
   board.HapticFeedback().StartHapticFeedback(liftOffFeedback);
   Fiber flight;
   flight.Start(VisualSeekerUtility::Run(state, object()));
   while (flight.Step()) {
-    if (trail) trail->place()->setWorldPosition(place()->worldPosition());
     co_yield nullptr;
+    if (!trail) continue;
+    trail->place()->setWorldPosition(place()->worldPosition());
+    trail->place()->setScale(place()->scale());
+    trail->object()->setLayer(object()->layer(), true);
   }
   if (auto* bubbles = trail ? trail->object()->get<engine::ParticleSystem>() : nullptr) bubbles->stop();
   board.HapticFeedback().StartHapticFeedback(impactFeedback);

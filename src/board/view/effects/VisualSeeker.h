@@ -110,6 +110,7 @@ class VisualSeeker final : public PowerPieceBody {
 
  private:
   Step Logic();
+  BoardEffect* SpawnEffect(const Asset<BoardEffect>& effect, float nearer);
   void PlayImpactEffect();
   Fiber fiber_;
   bool hasPlayedImpactEffect_ = false;
