@@ -3,6 +3,8 @@
 #include <ctime>
 #include <optional>
 
+#include "board/battles/BattleTargets.h"
+#include "board/engine/Health.h"
 #include "board/powers/PowerPieces.h"
 #include "board/view/core/VisualBoard.h"
 #include "engine/core/App.h"
@@ -20,12 +22,20 @@ static double processorTime() {
   return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
+// The small jellyfish falls to the first bullet, the great one with all its arms to none.
+static void keepFighting(GameBoard& board) {
+  if (auto* battle = board.GetSystem<BattleTargetSystem>())
+    for (Piece* target : battle->BattleTargetPieces())
+      target->States.GetState<BoardEngine::HealthState>()->SetHitPoints(
+          target->Definition().id == "smalljelly" ? 1 : 90);
+}
+
 // A frame of a large level that never rests: matches, and twice a second a power piece goes off. The pictures
-// are put together but not drawn. Of the level with this number in its name.
-static void BusyFrame(benchmark::State& state) {
+// are put together but not drawn.
+static void BusyFrame(benchmark::State& state, const char* level) {
   engine::App::Options options;
   options.scene = "PlayTest", options.seed = 2;
-  options.level = play::place(static_cast<int>(state.range(0)));
+  options.level = play::place(level);
   auto& app = engine::App::current();
   std::optional<Game> game;
   auto board = []() -> GameBoard* {
@@ -44,6 +54,7 @@ static void BusyFrame(benchmark::State& state) {
     }
     if (GameBoard* b = board(); b && ++frame % 15 == 0) {
       b->MovesTracker.AddMoves(20 - b->MovesTracker.CurrentMoves());
+      keepFighting(*b);
       auto moves = play::validMoves(*b);
       if (frame % 30 == 0) {
         static constexpr const char* kinds[] = {"b", "v", "m", "s", "h"};
@@ -66,4 +77,7 @@ static void BusyFrame(benchmark::State& state) {
   }
   state.counters["worst_ms"] = worst;
 }
-BENCHMARK(BusyFrame)->Unit(benchmark::kMicrosecond)->Iterations(3600)->Arg(10)->Arg(50)->Arg(60);
+BENCHMARK_CAPTURE(BusyFrame, Level010, "Level010")->Unit(benchmark::kMicrosecond)->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Level050, "Level050")->Unit(benchmark::kMicrosecond)->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Level060, "Level060")->Unit(benchmark::kMicrosecond)->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Jellyfish001, "Jellyfish001")->Unit(benchmark::kMicrosecond)->Iterations(3600);
