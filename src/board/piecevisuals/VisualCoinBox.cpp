@@ -44,7 +44,8 @@ void VisualCoinBox::PieceOnWasHit() {
   const std::size_t before = GetDamageLevel(currentHitPoints_);
   currentHitPoints_ = HitPoints();
   const std::size_t now = GetDamageLevel(currentHitPoints_);
-  if (const Animations& level = animations_[now]; now != before && spine->current(0)->name() != level.hit) {
+  const Animations& level = animations_[now];
+  if (currentHitPoints_ > 0 && now != before && spine->current(0)->name() != level.hit) {
     PlayAnimation(*spine, 0, level.hit, false, true);
     AddAnimationInQueue(*spine, 0, level.idle, true);
   }

@@ -26,7 +26,6 @@ struct Boss {
     listener->arm = arm->place();
     auto* sharer = stage->add<GameObjectSharer>();
     sharer->id = "boss", sharer->root = root, sharer->scriptsRoot = stage;
-    stage->add<LifecycleBroadcaster>();
     stage->setActive(true);
   }
   Object *stage, *root, *arm;

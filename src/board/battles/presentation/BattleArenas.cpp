@@ -105,9 +105,10 @@ void BattleArena2d::OnAnchorMoved() {
   camera_.SetPosition(camera_.position);
 }
 
-void BattleArena2d::ParentVisualPiece(VisualPiece& visualPiece, const BattleTargetState&,
+void BattleArena2d::ParentVisualPiece(VisualPiece& visualPiece, const BattleTargetState& state,
                                       std::int32_t stageIndex) {
   Hang(visualPiece, *stages[static_cast<std::size_t>(stageIndex)]);
+  visualPiece.place()->setPosition(PlaneOf(state));
 }
 void BattleArena2d::MoveVisualPiece(VisualPiece& visualPiece, const BattleTargetState& state, std::int32_t) {
   MoveTo(visualPiece, PlaneOf(state));

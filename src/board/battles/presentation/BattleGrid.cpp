@@ -113,7 +113,7 @@ void BattleGridHighlightSystem::OnStageChanged() {
 
 void BattleGridHighlightSystem::OnWasHit(const Piece& piece) {
   if (std::exchange(newStageFresh_, false))
-    for (const auto& cell : cells_) cell->StartGlow(fadeOutCurve);
+    for (const auto& cell : cells_) cell->FadeOut(fadeOutCurve);
   SetPiece(piece, hitCurve);
 }
 
@@ -129,7 +129,15 @@ void BattleGridHighlightSystem::SetPiece(const Piece& piece, const Curve& curve)
 }
 
 void BattleGridHighlightSystem::CellState::StartGlow(const Curve& curve) {
-  if (!fiber_.IsTerminated() && hitTime_ < highlightSystem_.minimumHitCooldown) return;
+  if (fiber_.IsTerminated() || hitTime_ >= highlightSystem_.minimumHitCooldown) Glow(curve);
+}
+
+// Even right after the stage began; a column that is dark stays so.
+void BattleGridHighlightSystem::CellState::FadeOut(const Curve& curve) {
+  if (glow_ > 0 || !fiber_.IsTerminated()) Glow(curve);
+}
+
+void BattleGridHighlightSystem::CellState::Glow(const Curve& curve) {
   hitTime_ = 0;
   fiber_.Start(FiberAnimation::Animate(0, curve, [this](float glow) {
     SetGlow(glow);

@@ -62,12 +62,14 @@ class BattleGridHighlightSystem final : public VisualSystem {
     CellState(BattleGridHighlightSystem& highlightSystem, std::int32_t positionX)
         : highlightSystem_(highlightSystem), positionX_(positionX) {}
     void StartGlow(const Curve& curve);
+    void FadeOut(const Curve& curve);
     void Step() {
       if (!fiber_.IsTerminated()) fiber_.Step();
     }
     std::int32_t PositionX() const { return positionX_; }
 
    private:
+    void Glow(const Curve& curve);
     void SetGlow(float value);
     BattleGridHighlightSystem& highlightSystem_;
     std::int32_t positionX_;

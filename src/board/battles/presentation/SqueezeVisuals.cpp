@@ -20,7 +20,7 @@ void VisualSqueezeGameBoardAbility::OnAttackStarted() {
   if (!effect) return;
   effect->place()->setParent(board.place(), Place::Keep::World);
   effect->place()->setWorldPosition(root->pointToWorld(Vec3{board.GetBoardRectWithModifiers().center()}));
-  effect->place()->setScale(1);
+  effect->place()->setScale(root->scale());  // its arms reach round the board, whatever its size
 }
 
 Step SquidArmSqueezeGameBoardEffect::AnimationLogic(EffectParameters parameters) {

@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard {
 
-TYPE(GameObjectSharer)
+TYPE(GameObjectSharer, engine::attributes::needs<LifecycleBroadcaster>())
 SERVICE(GameObjectSharingSystem)
 
 void GameObjectSharer::late() {

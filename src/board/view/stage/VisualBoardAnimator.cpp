@@ -1,5 +1,6 @@
 #include "board/view/stage/VisualBoardAnimator.h"
 
+#include "board/view/stage/IBoardRootAlignerListener.h"
 #include "foundation/fibers/FiberAnimation.h"
 
 namespace DunmereGameBoard {
@@ -17,6 +18,7 @@ Step VisualBoardAnimator::AnimateBoardOut() {
   });
 }
 
+// Whatever of the sea scene follows the board comes in with it.
 Step VisualBoardAnimator::AnimateBoardIn() {
   Ref<VisualBoardAnimator> self = this;
   float rest = neutralPosition->worldPosition().x;
@@ -25,6 +27,8 @@ Step VisualBoardAnimator::AnimateBoardIn() {
     Vec3 at = self->boardRoot->worldPosition();
     float from = self->fadeInPosition->worldPosition().x;
     self->boardRoot->setWorldPosition(Vec3{from + (rest - from) * t, at.y, at.z});
+    for (auto* listener : self->boardRoot->object()->getAllBelow<IBoardRootAlignerListener>())
+      listener->OnBoardRealigned();
   });
 }
 
