@@ -9,7 +9,8 @@ namespace play {
 BUILDER(LevelAttemptsSystem)
 
 LevelAttemptsSystem LevelAttemptsSystem::Build(IGameBoardFactory* gameBoardFactory,
-                                               PlayFlow::IBoosterModel* boosterModel) {
+                                               PlayFlow::IBoosterModel* boosterModel,
+                                               IPerformanceTierProvider* performanceTierProvider) {
   LevelAttemptsSystem system;
   system.levelStageAttemptRunnerFactoryRegistry =
       std::make_unique<StageTypeRegistry<ILevelStageAttemptRunnerFactory>>();
@@ -21,7 +22,7 @@ LevelAttemptsSystem LevelAttemptsSystem::Build(IGameBoardFactory* gameBoardFacto
       std::make_unique<CustomLevelMetricsFactory>(*system.customStageMetricsFactoryRegistry);
   system.levelAttemptFactory =
       std::make_unique<LevelAttemptFactory>(*boosterModel, *system.customLevelMetricsFactory);
-  system.visualLevelAttemptFactory = std::make_unique<VisualLevelAttemptFactory>();
+  system.visualLevelAttemptFactory = std::make_unique<VisualLevelAttemptFactory>(*performanceTierProvider);
   return system;
 }
 

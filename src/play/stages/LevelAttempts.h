@@ -19,8 +19,8 @@ struct LevelAttemptsSystem {
   std::unique_ptr<LevelStageFactory> levelStageFactory;
   std::unique_ptr<LevelAttemptFactory> levelAttemptFactory;
   std::unique_ptr<IVisualLevelAttemptFactory> visualLevelAttemptFactory;
-  static LevelAttemptsSystem Build(IGameBoardFactory* gameBoardFactory,
-                                   PlayFlow::IBoosterModel* boosterModel);
+  static LevelAttemptsSystem Build(IGameBoardFactory* gameBoardFactory, PlayFlow::IBoosterModel* boosterModel,
+                                   IPerformanceTierProvider* performanceTierProvider);
 };
 
 }  // namespace play

@@ -16,14 +16,14 @@
 namespace DunmereGameBoard {
 
 VisualLevelAttempt::VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform,
-                                       engine::Camera* camera, std::shared_ptr<const LevelData> levelData)
+                                       engine::Camera* camera, std::shared_ptr<const LevelData> levelData,
+                                       const IPerformanceTierProvider& performanceTierProvider)
     : root_(rootAnchorTransform) {
   auto* board = engine::resources::load<DunmereGameBoard::VisualBoard>("VisualBoard");
   if (!board) throw engine::Error("Unable to load the template 'VisualBoard'");
   visualBoard_ = engine::instantiate(board);
-  static const HighPerformanceTier tier;
   visualBoard_->Initialize(std::make_unique<VisualBoardPool>(visualBoard_->BoardRoot()), camera,
-                           std::move(levelData), tier);
+                           std::move(levelData), performanceTierProvider);
   goals_ = visualBoard_->object()->get<VisualCollectGoalsSystem>();
   visualBoardRect_ = visualBoard_->object()->rect()->rect();
   AlignToRect(boardAnchorTransform);

@@ -46,7 +46,8 @@ class IVisualLevelAttemptListener {
 class VisualLevelAttempt final : public IVisualLevelAttempt {
  public:
   VisualLevelAttempt(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform, engine::Camera* camera,
-                     std::shared_ptr<const LevelData> levelData);
+                     std::shared_ptr<const LevelData> levelData,
+                     const IPerformanceTierProvider& performanceTierProvider);
 
   DunmereGameBoard::VisualBoard& VisualBoard() const override { return *visualBoard_; }
   engine::Camera* BoardCamera() const override { return visualBoard_->BoardCamera(); }
@@ -98,12 +99,17 @@ class IVisualLevelAttemptFactory {
 };
 class VisualLevelAttemptFactory final : public IVisualLevelAttemptFactory {
  public:
+  explicit VisualLevelAttemptFactory(const IPerformanceTierProvider& performanceTierProvider)
+      : performanceTierProvider(performanceTierProvider) {}
   std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform,
                                               engine::Camera* camera,
                                               std::shared_ptr<const LevelData> levelData) override {
     return std::make_unique<VisualLevelAttempt>(rootAnchorTransform, boardAnchorTransform, camera,
-                                                std::move(levelData));
+                                                std::move(levelData), performanceTierProvider);
   }
+
+ private:
+  const IPerformanceTierProvider& performanceTierProvider;
 };
 
 }  // namespace DunmereGameBoard

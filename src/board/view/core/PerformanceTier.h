@@ -15,9 +15,4 @@ class IPerformanceTierProvider {
   ~IPerformanceTierProvider() = default;
 };
 
-class HighPerformanceTier final : public IPerformanceTierProvider {
- public:
-  PerformanceTier GetTier() const override { return PerformanceTier::High; }
-};
-
 }  // namespace DunmereGameBoard
