@@ -10,8 +10,10 @@
 #pragma clang diagnostic pop
 
 #include <algorithm>
+#include <atomic>
 
 #include "engine/core/Errors.h"
+#include "engine/device/Figures.h"
 #include "engine/render/Device.h"
 #include "engine/resources/Resources.h"
 #include "engine/types/JsonText.h"
@@ -20,6 +22,15 @@ namespace engine {
 namespace {
 
 constexpr int largest = 16384;
+
+std::atomic<std::int64_t> bytesOfAll = 0;
+// A texture comes or, with -1, goes.
+void count(int width, int height, int levels, Texture::Format format, bool withDepth, int change = 1) {
+  const int pixel = (format == Texture::Format::Color ? 4 : 1) + (withDepth ? 4 : 0);
+  std::int64_t bytes = std::int64_t{width} * height * pixel;
+  if (levels != 1) bytes += bytes / 3;  // the smaller ones
+  bytesOfAll += change * bytes;
+}
 
 struct Picture {
   int width = 0, height = 0;
@@ -53,9 +64,16 @@ bool readPicture(std::string_view bytes, Picture& picture) {
 }  // namespace
 
 Texture::Texture(int width, int height, std::vector<std::uint8_t> pixels, int levels, Format format)
-    : width_(width), height_(height), levels_(levels), format_(format), pixels_(std::move(pixels)) {}
+    : width_(width), height_(height), levels_(levels), format_(format), pixels_(std::move(pixels)) {
+  count(width_, height_, levels_, format_, withDepth_);
+}
 Texture::~Texture() {
+  count(width_, height_, levels_, format_, withDepth_, -1);
   if (gpu_) Device::current().release(*this);
+}
+
+std::int64_t device::textureMemory() {
+  return bytesOfAll;
 }
 
 std::shared_ptr<Texture> Texture::fromPicture(std::string_view bytes) {
@@ -67,6 +85,7 @@ std::shared_ptr<Texture> Texture::fromPicture(std::string_view bytes) {
 std::shared_ptr<Texture> Texture::target(int width, int height, bool withDepth) {
   auto texture = std::make_shared<Texture>(width, height, std::vector<std::uint8_t>());
   texture->target_ = true, texture->withDepth_ = withDepth;
+  if (withDepth) bytesOfAll += std::int64_t{4} * width * height;
   return texture;
 }
 
@@ -95,8 +114,10 @@ const std::shared_ptr<Texture>& Texture::nothing() {
 
 void Texture::replace(int width, int height, std::vector<std::uint8_t> pixels) {
   if (gpu_) Device::current().release(*this);
+  count(width_, height_, levels_, format_, withDepth_, -1);
   width_ = width, height_ = height, pixels_ = std::move(pixels);
   levels_ = 0;
+  count(width_, height_, levels_, format_, withDepth_);
   changes_.clear();
 }
 bool Texture::replaceByPicture(std::string_view bytes) {

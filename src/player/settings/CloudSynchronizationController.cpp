@@ -14,16 +14,6 @@ SERVICE(CloudSynchronizationController, ICloudSynchronizer, IApplicationLifeCycl
         ICloudSynchronizableDataDistributor, IDeviceRegistrator, ITaskEvents, ILevelSessionEvents,
         IBackgroundTaskRunner)
 
-namespace {
-
-// Until there is a runner for work beside the game.
-struct NoBackgroundTasks final : IBackgroundTaskRunner {
-  void AddTask(const std::string&, Step) override {}
-};
-SERVICE(NoBackgroundTasks)
-
-}  // namespace
-
 CloudSynchronizationController::CloudSynchronizationController(
     ICloudSynchronizer*, IApplicationLifeCycleEvents* lifeCycle, ICloudSynchronizableDataDistributor*,
     IDeviceRegistrator* deviceRegistrator, ITaskEvents* taskEvents, ILevelSessionEvents* levelSessionEvents,
