@@ -8,8 +8,11 @@
 #include "engine/scene/Scene.h"
 #include "engine/storage/Storage.h"
 #include "foundation/assets/AssetModel.h"
+#include "foundation/assets/Instantiator.h"
 #include "foundation/assets/MetaData.h"
+#include "foundation/collections/BetterList.h"
 #include "foundation/collections/CollectionExtensions.h"
+#include "foundation/collections/CompareUtils.h"
 #include "foundation/collections/HashtableDifference.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "foundation/geometry/Geometry.h"
@@ -17,6 +20,7 @@
 #include "foundation/json/MiniJSON.h"
 #include "foundation/random/Lottery.h"
 #include "foundation/random/RandomHelper.h"
+#include "foundation/reflection/Reflection.h"
 #include "foundation/runtime/DateHelper.h"
 #include "foundation/runtime/Files.h"
 #include "foundation/runtime/Platform.h"
@@ -437,6 +441,97 @@ TEST_F(Content, MetaDataIsFoundByTheNameOfItsItem) {
   LogCatcher log;
   EXPECT_FALSE(manager.GetMetaData("boat"));
   EXPECT_TRUE(log.has("No meta data asset found for 'boat' in folder 'Assets/[Items]/Resources/Items'"));
+}
+
+// --- lists and comparisons ---------------------------------------------------------------------------------
+
+TEST(BetterList, KeepsItsStorageWhenEmptied) {
+  QuellarModules::CollectionUtilities::BetterList<int> list;
+  EXPECT_THROW(list.Pop(), engine::IndexError);
+  for (int i = 0; i < 33; ++i) list.Add(i);
+  EXPECT_EQ(list.buffer.size(), 64u);
+  EXPECT_EQ(list.Pop(), 32);
+  const int* storage = list.buffer.data();
+  list.Clear();
+  list.AddRange(std::vector{1, 2, 1});
+  EXPECT_EQ(list.buffer.data(), storage);
+  list.Remove(1), list.RemoveAt(7);
+  list.InsertRange(std::vector{8, 9}, 1);
+  EXPECT_THAT(std::vector(list.begin(), list.end()), ElementsAre(8, 9, 2, 1)) << "always in front";
+  EXPECT_FALSE(list.Contains(5));
+  EXPECT_EQ(list.ToArray().capacity(), 4u);
+}
+
+// --- reflection --------------------------------------------------------------------------------------------
+
+struct Buoy : Component {
+  void fields(engine::Fields& f) override { f("caption", caption), f("weight", weight); }
+  void Ring() { ++rung; }
+  std::string caption = "Reef";
+  std::int32_t weight = 3;
+  int rung = 0;
+};
+TYPE(Buoy, method("Ring", &Buoy::Ring), on("caption", Instantiator::SerializeLocalizableProperty()))
+struct Barrel {
+  std::string Label = "Rum";
+  std::vector<std::int32_t> Litres{20, 40};
+  void fields(engine::Fields& f) { f("Label", Label), f("Litres", Litres); }
+};
+TYPE(Barrel, on("Label", QuellarModules::JsonSchemaGeneration::TitleAttribute{"What is in it"}))
+
+TEST(Reflection, ReadsWritesAndCallsWhatATypeLists) {
+  using namespace QuellarModules::ReflectionUtilities;
+  const Type barrel(*engine::types::find(typeid(Barrel))), buoy(*engine::types::find(typeid(Buoy)));
+  Barrel one, other;
+  ASSERT_EQ(barrel.Fields().size(), 2u);
+  barrel.GetField("Label")->SetValue(&one, engine::Value("Water"));
+  EXPECT_EQ(one.Label, "Water");
+  EXPECT_EQ(barrel.GetField("Litres")->GetValue(&one).asList()->size(), 2u);
+  EXPECT_FALSE(barrel.GetField("Colour"));
+  EXPECT_EQ(barrel.Name(), "Barrel");
+  EXPECT_EQ(barrel.Assembly().Name(), "tests");
+
+  EXPECT_FALSE(CompareUtils::AreObjectsEqual(one, other));
+  other.Label = "WATER";
+  EXPECT_TRUE(CompareUtils::AreObjectsEqual(one, other)) << "whatever their case";
+
+  Buoy bell;
+  buoy.GetMethod("Ring")->Invoke(&bell);
+  EXPECT_EQ(bell.rung, 1);
+
+  const AssembliesScanner scanner;
+  auto titled = [&](AssemblyFilter filter) {
+    return scanner.GetFields({filter, {&typeid(QuellarModules::JsonSchemaGeneration::TitleAttribute)}});
+  };
+  EXPECT_THAT(titled(AssemblyFilter::RuntimeTests), ElementsAre(*barrel.GetField("Label")));
+  EXPECT_TRUE(titled(AssemblyFilter::Runtime).empty());
+  EXPECT_FALSE(QuellarModules::RuntimeTools::AssemblyScanner().IterateRuntimeTypes().empty());
+}
+
+TEST(AssetModels, ListWhatATemplateCanBeHandedOutAs) {
+  auto* object = Object::create("Sign");
+  auto* sign = object->add<Buoy>();
+  EXPECT_EQ(GameObjectHierarchy::GetPathFromComponent(*sign), "Sign");
+  const AssetModels::TypeAndNameList list(*object);
+  EXPECT_EQ(list.DisplayNames.front(), "Object");
+  EXPECT_THAT(list.ReturnTypeNames, testing::Contains("toolbox_test.Buoy"));
+
+  const auto texts = Instantiator::GetSerializedLocalizableProperties(*object);
+  ASSERT_EQ(texts.size(), 1u);
+  EXPECT_EQ(texts[0].propertyInfo.Name(), "caption");
+  engine::Scene::current().clear();
+}
+
+TEST_F(Content, AssetsOfABundleAreFoundByTheNameOfTheirFile) {
+  folder.write("View.template.json",
+               R"({"name": "View", "components": [{"type": "toolbox_test.ShownView", "size": 4}]})");
+  auto bundle = engine::Bundle::openFile(folder.path());
+  ASSERT_TRUE(bundle);
+  auto bigger = [](Object& object) { object.get<ShownView>()->size = 5; };
+  EXPECT_EQ(AssetModels::AssetLoader::GetAsset<ShownView>(*bundle, "Assets/Shop/View.prefab", bigger)->size,
+            5);
+  EXPECT_EQ(AssetModels::AssetLoader::GetAssetImplementingType<IShown>(*bundle, "View.prefab")->Size(), 5);
+  EXPECT_THROW(AssetModels::AssetLoader::GetAsset<ShownView>(*bundle, "Door.prefab"), engine::Error);
 }
 
 }  // namespace toolbox_test

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "board/rules/Goals.h"
+#include "engine/canvas/Button.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "meta/economy/inventory/Inventory.h"
@@ -26,6 +27,11 @@ class Town : public HomeScreen {
         "");
   }
   std::int32_t amber() { return get<IInventoryService>()->GetAmount("Amber"); }
+  void tapNamed(std::string_view button) {
+    for (engine::Object* root : engine::Scene::current().roots())
+      for (auto* found : root->getAllBelow<engine::Button>())
+        if (found->object()->name() == button) return game->tap(found->object()->path());
+  }
   void choose() {
     ASSERT_TRUE(game->runUntil([&] { return isHome() && game->object(corner); }));
     game->step(60);
@@ -124,12 +130,12 @@ TEST_F(Town, FiftyTripsIntoALevelLeaveMemoryWhereItWasLong) {
   ASSERT_TRUE(isHome());
   auto travel = [this](int times) {
     for (int i = 0; i < times; ++i) {
-      get<IMainProgressionModelWriter>()->SetProgress(3);
-      get<IMainLevelStarter>()->TryStartLevel();
+      get<IInventoryService>()->Set("Life", 5, std::nullopt);
+      game->step(60);
+      game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
       EXPECT_TRUE(levelscreen::enter(*game));
-      levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-      EXPECT_TRUE(levelscreen::collectUntil(
-          *game, [this] { return game->object("MainView") && !levelscreen::board(); }, 3000));
+      for (const char* button : {"Pause", "Quit"}) tapNamed(button), game->step(40);
+      EXPECT_TRUE(game->runUntil([this] { return game->object("MainView") && !levelscreen::board(); }, 1200));
       EXPECT_TRUE(isHome());
       game->log.clear();
     }

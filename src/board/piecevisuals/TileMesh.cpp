@@ -9,6 +9,7 @@
 namespace DunmereGameBoard {
 
 TYPE(TileMesh)
+TYPE(TileMeshTesting)
 TYPE(BoardSurroundMaskMesh)
 
 void MeshHelper::AddQuad(Vec2 leftTop, Vec2 rightTop, Vec2 leftBottom, Vec2 rightBottom, const Vec2 (&uv)[4],

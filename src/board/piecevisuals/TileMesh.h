@@ -69,6 +69,21 @@ class TileMesh final : public Component {
   std::vector<Vec3> orgVerts_;
 };
 
+// Builds a mesh anew at a tick in the inspector, for trying one out.
+class TileMeshTesting final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("tileMesh", tileMesh), f("coords", coords), f("Test", Test); }
+  void frame() override {
+    if (!std::exchange(Test, false)) return;
+    std::vector<Point> points;
+    for (BoardEngine::Coord at : coords) points.push_back({at.x, at.y});
+    tileMesh->Build(points);
+  }
+  engine::Ref<TileMesh> tileMesh;
+  BoardEngine::CoordFormation coords;
+  bool Test = false;
+};
+
 // Hides pieces where new ones appear. Its material only fills the depth buffer, so whatever lies behind the
 // board shows.
 class BoardSurroundMaskMesh final : public Component {

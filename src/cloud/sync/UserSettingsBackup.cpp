@@ -9,6 +9,7 @@
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/json/MiniJSON.h"
 #include "foundation/logging/Logger.h"
+#include "foundation/reflection/SchemaAttributes.h"
 #include "foundation/runtime/DateHelper.h"
 
 namespace Quellar::WebClient {
@@ -56,7 +57,12 @@ using QuellarLogging::Log;
 }  // namespace
 
 BUILDER(UserSettingsBackupSystemBuilder)
-TYPE(Configuration, QuellarModules::Configuration::ConfigProvider{"BackupConfiguration"})
+using Description = JsonSchemaGeneration::DescriptionAttribute;
+TYPE(Configuration, QuellarModules::Configuration::ConfigProvider{"BackupConfiguration"},
+     on("Enabled", Description{"Copies are sent at all"}),
+     on("BackupInterval", Description{"Seconds between two copies"}),
+     on("RetryInterval", Description{"Seconds until a failed copy is tried again, -1 for never"}),
+     on("LevelRequired", Description{"The level from which on copies are sent"}))
 
 ConfigurationUserSettingsBackupStrategy::ConfigurationUserSettingsBackupStrategy(
     ConfigGetter configuration, const IUserLevelProvider& levels, const IQuellarDateTime& clock)

@@ -38,6 +38,36 @@ inline engine::Rect GetBounds(const std::vector<engine::Rect>& rects) {
 
 }  // namespace RectUtils
 
+namespace RectExtensions {
+
+inline engine::Vec2 BottomLeft(const engine::Rect& r) {
+  return r.min();
+}
+inline engine::Vec2 TopRight(const engine::Rect& r) {
+  return r.max();
+}
+inline engine::Vec2 TopLeft(const engine::Rect& r) {
+  return {r.x, r.y + r.height};
+}
+inline engine::Vec2 BottomRight(const engine::Rect& r) {
+  return {r.x + r.width, r.y};
+}
+inline engine::Vec2 Size(const engine::Rect& r) {
+  return {r.width, r.height};
+}
+
+}  // namespace RectExtensions
+
+namespace RayCastHitExtensions {
+
+// The nearest first.
+template <class Hits>
+void SortByDistance(Hits& hits) {
+  std::ranges::sort(hits, {}, [](const auto& hit) { return hit.distance; });
+}
+
+}  // namespace RayCastHitExtensions
+
 namespace Vector2Extensions {
 
 inline float Aspect(engine::Vec2 v) {

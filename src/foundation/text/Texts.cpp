@@ -35,6 +35,10 @@ std::string GameObjectExtensions::GetHierarchyPath(const engine::Object& object)
   return '"' + object.path() + '"';
 }
 
+std::string GameObjectHierarchy::GetPathFromComponent(const engine::Component& component) {
+  return component.object()->path();
+}
+
 std::string AssetPathUtility::AssetPathToResourcePath(std::string_view assetPath) {
   constexpr std::string_view folder = "Resources/";
   if (std::size_t at = assetPath.find(folder); at != assetPath.npos)

@@ -10,11 +10,15 @@
 #include "engine/types/Value.h"
 
 namespace engine {
+class Component;
 class Object;
-}
+}  // namespace engine
 
 namespace GameObjectExtensions {
 std::string GetHierarchyPath(const engine::Object& object);  // names from the root, within double quotes
+}
+namespace GameObjectHierarchy {
+std::string GetPathFromComponent(const engine::Component& component);  // the same without the quotes
 }
 
 // Paths of authored assets, as editors write them: "Assets/Resources/Shop/Icons.asset".
@@ -47,3 +51,13 @@ std::optional<std::map<std::string, std::string>> Base64StringToDictionary(const
 std::string ToConcatenatedString(const std::vector<std::string>& parameters, std::size_t maxLength = 0);
 
 }  // namespace StringExtensions
+
+// How two numbers lie to each other: below 0 where the first comes first.
+namespace SortUtils {
+inline std::int32_t AscendingSort(std::int32_t a, std::int32_t b) {
+  return a - b;
+}
+inline std::int32_t DescendingSort(std::int32_t a, std::int32_t b) {
+  return b - a;
+}
+}  // namespace SortUtils

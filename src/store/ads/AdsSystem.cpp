@@ -1,10 +1,13 @@
 #include "store/ads/AdsSystem.h"
 
 #include "foundation/composition/Producer.h"
+#include "foundation/reflection/SchemaAttributes.h"
 
 namespace QuellarModules::Ads {
 
 TYPE(AdConfigContainer, Configuration::ConfigProvider{"AdConfig"})
+TYPE(InterstitialConfiguration, JsonSchemaGeneration::RequireAllAttribute())
+TYPE(RewardedVideoConfiguration, JsonSchemaGeneration::RequireAllAttribute())
 BUILDER(AdsSystemBuilder)
 
 const AdConfiguration& AdConfigurationProvider::ActiveConfiguration() const {

@@ -1,5 +1,11 @@
 #include "meta/economy/inventory/LegacyItems.h"
 
+#include "foundation/reflection/SchemaAttributes.h"
+
+namespace schema = QuellarModules::JsonSchemaGeneration;
+TYPE(ItemPackage, schema::RequireAllAttribute(),
+     on("Items", schema::ArrayFormatAttribute{schema::ArrayFormat::table}))
+
 namespace ItemAmountExtension {
 
 using Newer = QuellarModules::Inventory::ItemAmount;
