@@ -1,6 +1,7 @@
 #include "engine/core/App.h"
 #include "engine/storage/Storage.h"
 #include "engine/types/Types.h"
+#include "foundation/boot/Constants.h"
 #include "foundation/boot/SetupData.h"
 #include "service/LocalService.h"
 
@@ -20,12 +21,17 @@ LocalService& present() {
   return *LocalService::current();
 }
 
-LumoCoreSetupData cloudOfThisMachine() {
-  return {present().address(), present().sharedSecret};
+ServicesSetup allOnThisMachine() {
+  const LocalService& service = present();
+  const std::string address = service.address();
+  return {{address, service.sharedSecret},
+          {address + "/main", address + "/europe", address + "/staging", service.analyticsSecret},
+          {Constants::GAME_ID, address + "/crash-attachments", service.attachmentsSecret, address},
+          {address + "/bundles", Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME}};
 }
 
 }  // namespace
 
-TYPE(LocalService, LocalServices{cloudOfThisMachine})
+TYPE(LocalService, LocalServices{allOnThisMachine})
 
 }  // namespace service

@@ -96,7 +96,10 @@ LocalService* LocalService::current() {
 
 LocalService::LocalService(const std::string& folder)
     : sharedSecret(codecs::randomGuid()),
+      analyticsSecret(codecs::randomGuid()),
+      attachmentsSecret(codecs::randomGuid()),
       file_(folder + "/local-service.json"),
+      collectors_(analyticsSecret, attachmentsSecret),
       port_([this](const Incoming& incoming) { return answer(incoming); }) {
   std::lock_guard lock(guard_);
   try {
@@ -145,6 +148,12 @@ std::vector<Incoming> LocalService::received(const std::string& path) {
   return found;
 }
 
+Collected LocalService::collected() {
+  std::lock_guard lock(guard_);
+  keep_ = true;
+  return collectors_.collected;
+}
+
 Value LocalService::data() {
   std::lock_guard lock(guard_);
   return copyOf(data_);
@@ -163,6 +172,7 @@ Outgoing LocalService::answer(const Incoming& incoming) {
 }
 
 Outgoing LocalService::ownAnswer(const Incoming& incoming) {
+  if (Collectors::standAt(incoming.path)) return collectors_.answer(incoming, keep_);
   Request request{incoming, {}, {}, {}, {}};
   try {
     request.body = engine::readJson(incoming.body, incoming.path);

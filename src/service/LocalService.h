@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/types/Value.h"
+#include "service/Collectors.h"
 #include "service/Port.h"
 
 namespace service {
@@ -22,7 +23,8 @@ class LocalService {
   static LocalService* current();  // the one made last that still stands
 
   std::string address() const { return port_.address(); }
-  const std::string sharedSecret;
+  // What the game signs with, made anew each time.
+  const std::string sharedSecret, analyticsSecret, attachmentsSecret;
 
   // In place of the service's own answer to the next request, or to each.
   void next(const std::string& path, Outgoing answer);
@@ -34,7 +36,8 @@ class LocalService {
   // What came to the path, in order; kept from the first call on.
   void keepRequests() { keep_ = true; }
   std::vector<Incoming> received(const std::string& path);
-  engine::Value data();  // all that it knows
+  Collected collected();  // likewise
+  engine::Value data();   // all that it knows
 
   // Answers one request; on any thread.
   Outgoing answer(const Incoming& incoming);
@@ -61,6 +64,7 @@ class LocalService {
   std::map<std::string, std::vector<Outgoing>> next_;
   std::map<std::string, Outgoing> always_;
   std::map<std::string, engine::Table> laidOut_;
+  Collectors collectors_;
   bool keep_ = false;
   std::vector<Incoming> received_;
   Port port_;  // last: it answers as soon as it stands

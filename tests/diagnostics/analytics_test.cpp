@@ -9,6 +9,7 @@
 #include "engine/core/Errors.h"
 #include "engine/storage/Storage.h"
 #include "engine/types/Types.h"
+#include "foundation/boot/SetupData.h"
 #include "foundation/composition/Container.h"
 #include "foundation/device/ActivityManager.h"
 #include "foundation/device/SystemInfo.h"
@@ -51,7 +52,7 @@ class AnalyticsTest : public ::testing::Test {
   std::unique_ptr<Analytics> start(std::string user = "player") {
     return std::make_unique<Analytics>(ApplicationData{"app", "1.2", 3}, user,
                                        QuellarAnalyticsConfiguration{}, crashes,
-                                       *container.Resolve<ISystemInfo>());
+                                       *container.Resolve<ISystemInfo>(), AnalyticsSetupData{});
   }
   std::string folder() const {
     return engine::storage::persistentFolder() + "/QuellarAnalytics/production/PersistedEvents";
@@ -89,8 +90,8 @@ TEST(EventDefinitions, ColumnsFollowTheSortedNames) {
   EXPECT_EQ(started.SchemaHash, "073515bfbfd1dfa66705c533b5fa6b43");
   for (const std::type_info* wrong : {&typeid(WrongEvent), &typeid(TwiceNamedEvent)})
     EXPECT_THROW(EventDefinitions::GenerateEventDefinition(*engine::types::find(*wrong)), engine::Error);
-  EXPECT_EQ(Analytics::UserIdHash(""), 371857150);
-  EXPECT_EQ(Analytics::UserIdHash("abc"), 1099313834);
+  EXPECT_EQ(UserIdHash(""), 371857150);
+  EXPECT_EQ(UserIdHash("abc"), 1099313834);
 }
 
 TEST_F(AnalyticsTest, EverySessionTellsOfItself) {

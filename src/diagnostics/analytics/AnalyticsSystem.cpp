@@ -24,7 +24,7 @@ BUILDER(QuellarAnalyticsSystemBuilder)
 
 QuellarAnalyticsSystem QuellarAnalyticsSystemBuilder::Build(
     ISystemInfo* systemInfo, Configuration::IConfigurationGetterFactory* configuration,
-    ICrashReporter* crashReporter, Foundation::IConstantsProvider* constants) {
+    ICrashReporter* crashReporter, Foundation::IConstantsProvider* constants, AnalyticsSetupData* setup) {
   const std::string code = systemInfo->GetVersionCode();
   QuellarAnalytics::ApplicationData application{constants->GetConstantValue("QUELLAR_ANALYTICS_APP_ID"),
                                                 systemInfo->GetVersionName(), 0};
@@ -33,7 +33,8 @@ QuellarAnalyticsSystem QuellarAnalyticsSystemBuilder::Build(
     throw engine::FormatError("The version code is no whole number: " + code);
   return {std::make_unique<QuellarAnalytics::Analytics>(
       application, systemInfo->GetDeviceId(),
-      *configuration->GetConfiguration<QuellarAnalyticsConfiguration>().Get(), *crashReporter, *systemInfo)};
+      *configuration->GetConfiguration<QuellarAnalyticsConfiguration>().Get(), *crashReporter, *systemInfo,
+      *setup)};
 }
 
 }  // namespace QuellarModules::Analytics

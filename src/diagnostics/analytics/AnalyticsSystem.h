@@ -3,6 +3,7 @@
 #include "diagnostics/analytics/QuellarAnalytics.h"
 #include "diagnostics/crash/CrashReporter.h"
 #include "foundation/boot/Constants.h"
+#include "foundation/boot/SetupData.h"
 #include "foundation/configuration/Configuration.h"
 #include "foundation/device/SystemInfo.h"
 #include "meta/economy/inventory/InventoryAnalytics.h"
@@ -17,7 +18,7 @@ struct QuellarAnalyticsSystemBuilder {
   static QuellarAnalyticsSystem Build(ISystemInfo* systemInfo,
                                       Configuration::IConfigurationGetterFactory* configuration,
                                       ICrashReporter* crashReporter,
-                                      Foundation::IConstantsProvider* constants);
+                                      Foundation::IConstantsProvider* constants, AnalyticsSetupData* setup);
 };
 
 }  // namespace QuellarModules::Analytics

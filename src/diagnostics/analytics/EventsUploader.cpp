@@ -1,38 +1,58 @@
 #include "diagnostics/analytics/EventsUploader.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
-#include "foundation/fibers/Fiber.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "foundation/json/MiniJSON.h"
+#include "foundation/logging/Logger.h"
 
 namespace QuellarAnalytics {
+namespace {
 
-EventsUploader::EventsUploader(std::string environment, std::string appId, const std::string& userId)
-    : environment(std::move(environment)), appId(std::move(appId)) {
-  engine::logInfo(fmt::format("QuellarAnalytics/EventStore/ctor - environment={}, appId={}, userId={}",
-                              this->environment, this->appId, userId));
+constexpr QuellarLogging::LogCategory category{"QuellarAnalytics"};
+using QuellarLogging::Log;
+
+std::size_t CountRecords(std::string_view pool) {
+  std::size_t count = 1;
+  for (std::size_t at = 0; (at = pool.find("},{", at)) != pool.npos; at++) count++;
+  return count;
+}
+
+std::string ToText(const engine::web::Headers& headers) {
+  std::vector<std::string> texts;
+  for (const auto& [name, value] : headers) texts.push_back(fmt::format("\"{}={}\"", name, value));
+  return fmt::format("{}", fmt::join(texts, ", "));
+}
+
+}  // namespace
+
+EventsStore& EventsUploader::PersistedEvents() {
+  if (!persistedEvents)
+    persistedEvents = std::make_unique<EventsStore>("QuellarAnalytics/" + environment + "/PersistedEvents");
+  return *persistedEvents;
 }
 
 // A full disk stays full; a folder that is gone or closed to us may be there again with a new store.
 EventsUploader::Stored EventsUploader::TryStore(const engine::Value& eventHt, bool last) {
   try {
-    if (!persistedEvents)
-      persistedEvents = std::make_unique<EventsStore>("QuellarAnalytics/" + environment + "/PersistedEvents");
-    persistedEvents->AddEvent(jsonEncode(eventHt));
+    PersistedEvents().AddEvent(jsonEncode(eventHt));
     return Stored::Yes;
   } catch (const std::exception& error) {
-    const bool again = EventsStore::IsStorageException(std::current_exception());
-    if (again) persistedEvents.reset();
-    if (again && !last) return Stored::TryAgain;
+    if (EventsStore::IsStorageException(std::current_exception()) && !last) return Stored::TryAgain;
     engine::logError(fmt::format("An event of \"{}\" is lost: {}", environment, error.what()));
     return Stored::Lost;
   }
 }
 
 Step EventsUploader::DoStoreEvent(engine::Value eventHt) {
-  for (int tries = 1; TryStore(eventHt, tries == MAX_TRIES) == Stored::TryAgain; tries++) co_yield nullptr;
+  for (int tries = 1; TryStore(eventHt, tries == MAX_TRIES) == Stored::TryAgain; tries++) {
+    while (uploadEventsInProgress) co_yield nullptr;  // it holds pools of this store
+    persistedEvents.reset();
+    co_yield nullptr;
+  }
 }
 
 void EventsUploader::StoreEvent(const engine::Value& eventHt) {
@@ -40,7 +60,56 @@ void EventsUploader::StoreEvent(const engine::Value& eventHt) {
 }
 
 Step EventsUploader::UploadEvents() {
-  co_return;  // no collector is known yet: the records wait in their store
+  if (uploadEventsInProgress || !client.Collectors.HasCollectors()) co_return;
+  uploadEventsInProgress = true;
+  co_yield Fiber::OnExit{[this] { uploadEventsInProgress = false; }};
+  EnumeratorResult<std::exception_ptr> error;
+  co_yield FiberHelper::RunAndCatch(UploadEventsInternal(), error);
+  if (error.value() && !EventsStore::IsStorageException(error))
+    engine::logError(fmt::format("Events of \"{}\" can't be sent: {}", environment, engine::describe(error)));
+}
+
+Step EventsUploader::UploadEventsInternal() {
+  EventsStore& store = PersistedEvents();
+  while (const std::shared_ptr<EventsPool> pool = store.LockNextReadableEventsPool()) {
+    if (pool->IsEmpty()) co_return;
+    EnumeratorResult<EventsReadResult> read;
+    co_yield pool->ReadTextAsync(read);
+    const std::string& events = read.value().Data;
+    if (events.empty()) co_return;
+    Log::Info(category, [&] {
+      return fmt::format(
+          "QuellarAnalytics/EventStore/UploadEvents - environment={}, eventsToUpload.Length={}, number of "
+          "events={}",
+          environment, events.size(), CountRecords(events));
+    });
+
+    const std::string body = "{\"eventList\":" + EventsStore::ConvertToJsonList(events) + "}";
+    const std::string line = "QuellarAnalytics/EventStore/UploadEventsInternal - environment=" + environment;
+    Log::Info(category, [&] {
+      return fmt::format("{} - curl -X POST -H {} -d '{}' {}", line, ToText(client.HeadersFor(body)), body,
+                         client.Url());
+    });
+    EnumeratorResult<CollectorClient::Answer> answer;
+    co_yield client.Post(body, answer);
+    const auto& [code, text, error] = answer.value();
+    if (error.empty())
+      Log::Info(category, [&, &text = text] { return line + ", Response=" + text; });
+    else
+      Log::Warning(category, [&, &error = error] {
+        return fmt::format(
+            "QuellarAnalytics/EventStore/UploadEventsInternal - No response. environment={}, Error={}",
+            environment, error);
+      });
+    Log::Info(category, [&, code = code] { return line + ", response.rc=" + ToString(code); });
+
+    if (code <= ReturnCode::RetryLater) {
+      client.Collectors.FailoverToNextCollector();
+      store.UnlockPool(pool);
+      co_return;
+    }
+    if (code == ReturnCode::NoError) store.RemovePool(pool);  // a refused one waits for the next start
+  }
 }
 
 }  // namespace QuellarAnalytics

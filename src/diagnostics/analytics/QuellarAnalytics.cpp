@@ -11,9 +11,9 @@
 #include "engine/core/Errors.h"
 #include "engine/storage/Codecs.h"
 #include "engine/types/Types.h"
+#include "foundation/boot/SetupData.h"
 #include "foundation/device/ActivityManager.h"
 #include "foundation/device/SystemInfo.h"
-#include "foundation/fibers/FiberCtrl.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/json/MiniJSON.h"
 #include "foundation/logging/Logger.h"
@@ -72,17 +72,35 @@ void DecoratorRegistry::Decorate(const std::type_info& type, void* eventObject) 
   }
 }
 
+Analytics::Environment::Environment(const char* name, const Analytics& owner,
+                                    const std::vector<std::string>& collectors,
+                                    const std::shared_ptr<const ISignatureHeadersGenerator>& signatures)
+    : uploader(name, {owner.userId, collectors, "/collect/v3/" + owner.application.AppId, signatures}),
+      eventCounter(name, {owner.userId, owner.platform},
+                   {owner.userId, collectors, "/count/v1/" + owner.application.AppId, signatures}) {
+  Log([&] {
+    return fmt::format("QuellarAnalytics/EventStore/ctor - environment={}, appId={}, userId={}", name,
+                       owner.application.AppId, owner.userId);
+  });
+}
+
+void Analytics::Environment::ChooseCollectors() {
+  uploader.ResetCollectUrl(), eventCounter.ResetCollector();
+}
+
 Analytics::Analytics(ApplicationData applicationData, std::string user,
                      const QuellarAnalyticsConfiguration& config, const ICrashReporter& crashReporter,
-                     const ISystemInfo& systemInfo)
+                     const ISystemInfo& systemInfo, const AnalyticsSetupData& setup)
     : application(std::move(applicationData)),
       userId(std::move(user)),
       crashReporter(crashReporter),
       systemInfo(systemInfo),
       sendToStagingModulo(config.SendToStagingModulo),
       platform(upper(systemInfo.GetDeviceType())),
-      production("production", application.AppId, userId),
-      staging("staging", application.AppId, userId) {
+      signatures(std::make_shared<AndroidSignatureHeadersGenerator>("quellar", setup.signingSecret,
+                                                                    systemInfo.GetSignature())),
+      production("production", *this, {setup.collector, setup.collectorEurope}, signatures),
+      staging("staging", *this, {setup.collectorStaging}, signatures) {
   Log([&] {
     return fmt::format(
         "QuellarAnalytics/ctor - appId={}, versionName={}, versionCode={}, userId={}, "
@@ -101,15 +119,15 @@ Analytics::Analytics(ApplicationData applicationData, std::string user,
     QuellarPlayerPrefs::SetBool(firstSessionKey, true);
   }
   QuellarPlayerPrefs::SetString(lastUserIdKey, userId);
-  CopyLegacyEvents("production", production);
-  CopyLegacyEvents("staging", staging);
+  CopyLegacyEvents("production", production.uploader);
+  CopyLegacyEvents("staging", staging.uploader);
   Log([&] {
     return fmt::format("QuellarAnalytics/ConfigurationUpdated - config.SendToStagingModulo={}",
                        sendToStagingModulo);
   });
   resumed_ = ActivityManager::onResumeEvent().add([this] {
     Log([] { return "QuellarAnalytics/ApplicationWillEnterForeground"; });
-    production.ResetCollectUrl(userId), staging.ResetCollectUrl(userId);
+    production.ChooseCollectors(), staging.ChooseCollectors();
     NewSession();
     LogDefaultEvents(false, {});
   });
@@ -168,7 +186,7 @@ void Analytics::LogDefaultEvents(bool coldBooted, const std::optional<std::strin
   LogEvent(ClientDeviceEvent(systemInfo));
   RememberActivity();
   QuellarPlayerPrefs::SetString(lastSessionKey, sessionId);
-  FiberCtrl::Pool().Run(UploadBoth(), true);
+  work_.Run(UploadBoth(), true);
 }
 
 void Analytics::LogEventObject(const std::type_info& type, void* eventObject, double overrideEventTimestamp,
@@ -177,8 +195,11 @@ void Analytics::LogEventObject(const std::type_info& type, void* eventObject, do
   RememberActivity();
   const EventDefinition& definition = eventDefinitions.GetEventDefinition(type);
   const std::string& name = definition.EventAttribute.EventName;
+  const double timestamp = overrideEventTimestamp == -1 ? Now() : overrideEventTimestamp;
+  production.eventCounter.LogEvent(definition.SchemaHash, name, timestamp);
+  if (SendToStagingEnvironment()) staging.eventCounter.LogEvent(definition.SchemaHash, name, timestamp);
   engine::Table record{{"eventName", name},
-                       {"eventTimestamp", overrideEventTimestamp == -1 ? Now() : overrideEventTimestamp},
+                       {"eventTimestamp", timestamp},
                        {"userId", userId},
                        {"sessionId", overrideSessionId.value_or(sessionId)},
                        {"platform", platform},
@@ -194,38 +215,26 @@ void Analytics::LogEventObject(const std::type_info& type, void* eventObject, do
   }
   record.set("eventSchemaHash", definition.SchemaHash);
   Log([&] { return fmt::format("QuellarAnalytics/LogEvent - '{0}', json={1}", name, jsonEncode(record)); });
-  FiberCtrl::Pool().Run(StoreAndUpload(record), true);
+  work_.Run(StoreAndUpload(record), true);
   EventLogged(name, definition, record);
 }
 
 Step Analytics::StoreAndUpload(engine::Value record) {
-  co_yield production.DoStoreEvent(record);
-  if (SendToStagingEnvironment()) co_yield staging.DoStoreEvent(record);
+  co_yield production.uploader.DoStoreEvent(record);
+  if (SendToStagingEnvironment()) co_yield staging.uploader.DoStoreEvent(record);
   co_yield nullptr;
   co_yield UploadBoth();
 }
 
 Step Analytics::UploadBoth() {
   std::vector<Step> both;
-  both.push_back(production.UploadEvents());
-  both.push_back(staging.UploadEvents());
+  both.push_back(production.uploader.UploadEvents());
+  both.push_back(staging.uploader.UploadEvents());
   co_yield FiberHelper::RunParallel(std::move(both));
 }
 
 bool Analytics::SendToStagingEnvironment() const {
-  if (sendToStagingModulo < 1) return false;
-  return std::uint32_t(std::abs(std::int64_t{UserIdHash(userId)})) % std::uint32_t(sendToStagingModulo) == 0;
-}
-
-std::int32_t Analytics::UserIdHash(std::string_view id) {
-  const std::u16string units = engine::codecs::toUtf16(id);
-  std::uint32_t a = 5381, b = 5381;
-  for (std::size_t i = 0; i < units.size() && units[i]; i += 2) {
-    a = a * 33 ^ units[i];
-    if (i + 1 == units.size() || !units[i + 1]) break;
-    b = b * 33 ^ units[i + 1];
-  }
-  return std::int32_t(a + b * 1566083941u);
+  return sendToStagingModulo >= 1 && UserIdNumber(userId) % std::uint32_t(sendToStagingModulo) == 0;
 }
 
 }  // namespace QuellarAnalytics

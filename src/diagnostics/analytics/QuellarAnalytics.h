@@ -4,11 +4,13 @@
 #include <utility>
 #include <vector>
 
+#include "diagnostics/analytics/EventCounts.h"
 #include "diagnostics/analytics/EventDefinitions.h"
 #include "diagnostics/analytics/EventsUploader.h"
 #include "foundation/runtime/SingleInstance.h"
 
 class ICrashReporter;
+struct AnalyticsSetupData;
 class ISystemInfo;
 
 namespace QuellarAnalytics {
@@ -37,7 +39,8 @@ class DecoratorRegistry final {
 class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
  public:
   Analytics(ApplicationData applicationData, std::string userId, const QuellarAnalyticsConfiguration& config,
-            const ICrashReporter& crashReporter, const ISystemInfo& systemInfo);
+            const ICrashReporter& crashReporter, const ISystemInfo& systemInfo,
+            const AnalyticsSetupData& setup);
   static Analytics* Instance() { return instance; }
 
   void RegisterDecorator(std::shared_ptr<IEventDecorator<>> decorator) override {
@@ -47,12 +50,18 @@ class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
                       const std::optional<std::string>& overrideSessionId) override;
   const std::string& GetSessionId() const { return sessionId; }
   void NewSession();
-  EventsUploader& Uploader() { return production; }
-
-  // Chooses collectors and the staging share: a text's hash over its UTF-16 units.
-  static std::int32_t UserIdHash(std::string_view userId);
+  EventsUploader& Uploader() { return production.uploader; }
 
  private:
+  // What one kind of collectors is sent: every event, and how many there were.
+  struct Environment {
+    Environment(const char* name, const Analytics& owner, const std::vector<std::string>& collectors,
+                const std::shared_ptr<const ISignatureHeadersGenerator>& signatures);
+    void ChooseCollectors();
+    EventsUploader uploader;
+    EventCountLogger eventCounter;
+  };
+
   void FixPreEventStorePlayerPrefKeys();
   void CopyLegacyEvents(const char* environment, EventsUploader& to);
   void LogDefaultEvents(bool coldBooted, const std::optional<std::string>& lastUserId);
@@ -66,11 +75,13 @@ class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
   const ISystemInfo& systemInfo;
   const std::int32_t sendToStagingModulo;
   const std::string platform;
+  const std::shared_ptr<const ISignatureHeadersGenerator> signatures;
   EventDefinitions eventDefinitions;
   DecoratorRegistry decoratorRegistry;
-  EventsUploader production, staging;
+  Environment production, staging;
   std::string sessionId;
   engine::ScopedToken resumed_, paused_;
+  FiberRunner work_;  // ends with it
 };
 
 }  // namespace QuellarAnalytics

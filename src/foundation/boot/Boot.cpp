@@ -91,14 +91,35 @@ void forget() {
 }
 LOAD_HOOK(Reset, 100, forget)
 
-LumoCoreSetupData cloudSetup() {
+// Addresses and secrets that only the boot hands on.
+struct ServiceConstants {
+  inline static std::string ANALYTICS_COLLECTOR, ANALYTICS_COLLECTOR_EUROPE, ANALYTICS_COLLECTOR_STAGING,
+      ANALYTICS_SIGNING_SECRET, LIVE_OPERATIONS_URL;
+  static Constants::Named All() {
+    return {{"ANALYTICS_COLLECTOR", &ANALYTICS_COLLECTOR},
+            {"ANALYTICS_COLLECTOR_EUROPE", &ANALYTICS_COLLECTOR_EUROPE},
+            {"ANALYTICS_COLLECTOR_STAGING", &ANALYTICS_COLLECTOR_STAGING},
+            {"ANALYTICS_SIGNING_SECRET", &ANALYTICS_SIGNING_SECRET},
+            {"LIVE_OPERATIONS_URL", &LIVE_OPERATIONS_URL}};
+  }
+};
+TYPE(ServiceConstants, ConstantsType{&ServiceConstants::All})
+
+// CLOUD_URL switches all services at once: either each is what the constants say, or each is of this machine.
+ServicesSetup services() {
+  using S = ServiceConstants;
   if (Constants::CLOUD_URL.empty())
     for (const engine::TypeEntry* type : engine::types::withAttribute<LocalServices>())
-      return type->attribute<LocalServices>()->cloud();
-  return {Constants::CLOUD_URL, Constants::SHARED_GAME_SECRET};
+      return type->attribute<LocalServices>()->setup();
+  return {{Constants::CLOUD_URL, Constants::SHARED_GAME_SECRET},
+          {S::ANALYTICS_COLLECTOR, S::ANALYTICS_COLLECTOR_EUROPE, S::ANALYTICS_COLLECTOR_STAGING,
+           S::ANALYTICS_SIGNING_SECRET},
+          {Constants::GAME_ID, Constants::CRASH_ATTACHMENTS_URL, Constants::HMAC_SIGNATURE_SECRET,
+           S::LIVE_OPERATIONS_URL},
+          {Constants::AUTOMATIC_ASSETBUNDLES_HOST, Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME}};
 }
 
-void configure(DIContainer& container, bool wholeGame) {
+void configure(DIContainer& container) {
   DI::DIConfiguration& rules = container.Configuration;
   rules.ForAll().WhenInjecting<IDIInstanceLocator>().UseObject(&container.InstanceLocator());
   const std::type_info* bundles = container.FindType("QuellarModules.ExternalAssets.INormalAssetBundles");
@@ -109,17 +130,17 @@ void configure(DIContainer& container, bool wholeGame) {
   for (const engine::TypeEntry* type : engine::types::withAttribute<ConstantsType>())
     constants->AddConstantRepository(*type->attribute<ConstantsType>());
   rules.ForAll().WhenInjecting<IConstantsProvider>().UseObject(constants);
+  // Each secret goes to the one module that signs with it.
+  auto give = [&]<class Setup>(std::string_view module, Setup setup) {
+    if (const std::type_info* consumer = container.FindType(module))
+      rules.For(*consumer).WhenInjecting<Setup>().UseObject(std::make_shared<Setup>(std::move(setup)));
+  };
+  ServicesSetup outside = services();
   rules.ForAll().WhenInjecting<AutomaticAssetBundlesParameters>().UseObject(
-      std::make_shared<AutomaticAssetBundlesParameters>(AutomaticAssetBundlesParameters{
-          Constants::AUTOMATIC_ASSETBUNDLES_HOST, Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME}));
-  if (!wholeGame) return;
-  rules.ForAll().WhenInjecting<EmbraceInitializationData>().UseObject(
-      std::make_shared<EmbraceInitializationData>(EmbraceInitializationData{
-          Constants::GAME_ID, Constants::CRASH_ATTACHMENTS_URL, Constants::HMAC_SIGNATURE_SECRET}));
-  // The secret goes to nobody else.
-  if (const std::type_info* cloud = container.FindType("QuellarLumoCoreSystemBuilder"))
-    rules.For(*cloud).WhenInjecting<LumoCoreSetupData>().UseObject(
-        std::make_shared<LumoCoreSetupData>(cloudSetup()));
+      std::make_shared<AutomaticAssetBundlesParameters>(outside.bundles));
+  give("QuellarAnalyticsSystemBuilder", outside.analytics);
+  give("EmbraceSystemBuilder", outside.crashes);
+  give("QuellarLumoCoreSystemBuilder", outside.cloud);
 }
 
 // While the game is being built, a module that is missing or lacks a collaborator is told and left out.
@@ -164,7 +185,7 @@ Step RunBoot(bool wholeGame) {
   co_yield FiberHelper::WaitForFrames(2);  // the loading screen stands before the long work
   delete std::exchange(container, nullptr);
   container = new DIContainer;
-  configure(*container, wholeGame);
+  configure(*container);
   // Before every module: whoever asks learns how the run before this one ended.
   container->Resolve<LifeCycle>();
   if (wholeGame)
@@ -201,7 +222,7 @@ DIContainer* Boot::Container() {
 }
 
 void Boot::Configure(DIContainer& container) {
-  configure(container, true);
+  configure(container);
 }
 
 Step Boot::StartGame(IDIInstanceLocator* built) {

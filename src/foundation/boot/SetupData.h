@@ -15,8 +15,14 @@ struct LumoCoreSetupData {
   std::int32_t defaultRequestTimeoutInSeconds = 30, interactiveRequestTimeoutInSeconds = 10;
 };
 
+// The collectors of analytics events. An empty address is no collector; without any nothing is sent.
+struct AnalyticsSetupData {
+  std::string collector, collectorEurope, collectorStaging, signingSecret;
+};
+
 struct EmbraceInitializationData {
   std::string GameId, CrashAttachmentUrl, HmacSignatureSecret;
+  std::string LiveOperationsUrl;  // below it developers find what was uploaded
 };
 
 // Asked for when the alert is shown, so that it speaks the language of that moment.
@@ -29,8 +35,16 @@ struct PreBootBuild {
   void (*build)(const PlatformAlertViewText& text, const std::string& gameId);
 };
 
-// On a TYPE line: stands in for the web services when the game was given no address for them. A build for
-// phones has none.
+// Where the services outside are, and what the game shares with each.
+struct ServicesSetup {
+  LumoCoreSetupData cloud;
+  AnalyticsSetupData analytics;
+  EmbraceInitializationData crashes;
+  AutomaticAssetBundlesParameters bundles;
+};
+
+// On a TYPE line: stands in for all of them when the game was given no CLOUD_URL. A build for phones has
+// none.
 struct LocalServices {
-  LumoCoreSetupData (*cloud)();
+  ServicesSetup (*setup)();
 };
