@@ -226,9 +226,13 @@ TEST_F(BlockerVisualsTest, ACoinBoxShowsItsDamageInThreeSteps) {
   EXPECT_EQ(Playing(box->hitSpine), "tap1");
   game.step(60);
   EXPECT_FALSE(box->hitSpine->current(0)) << "the flash is over";
+  EXPECT_FALSE(box->hitSpine->enabled()) << "and gone from sight";
   Hit({0, 0});
   EXPECT_EQ(Playing(box->spine), "hitPoints2");
   EXPECT_EQ(Playing(box->hitSpine), "tap1");
+  At({0, 0}).States.GetState<HealthState>()->hitPoints = 1;
+  Hit({0, 0});
+  EXPECT_EQ(Playing(box->spine), "hitPoints2") << "its death is shown, not the last hit";
 }
 
 TEST_F(BlockerVisualsTest, ADyingTargetThrowsItsCoinsIntoThePanel) {

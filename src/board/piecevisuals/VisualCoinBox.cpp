@@ -55,8 +55,10 @@ void VisualCoinBox::PieceOnWasHit() {
 
 void VisualCoinBox::Flash() {
   if (hitSpine->current(0)->name() == hitSpineHit_) return;
+  hitSpine->setEnabled(true);
   PlayAnimation(*hitSpine, 0, hitSpineHit_, false, true)->completed.add(hitSpine, [flash = hitSpine] {
     flash->clearTracks();
+    flash->setEnabled(false);  // at rest it would be seen whole
   });
 }
 
