@@ -102,14 +102,15 @@ TEST(SameMoves, NeitherFramesNorOutsideChanceReachTheRules) {
   engine::Environment own;
   own.log = [](auto, auto, auto) {};
   engine::Environment::Use use(own);
-  auto play = [](int level, int seed, int stepsPerFrame, int chance) {
+  auto play = [](const char* level, int seed, int stepsPerFrame, int chance) {
     engine::environment().random.seed(chance);
     return play::level(play::document(level), seed, play::Player::Greedy, stepsPerFrame).fingerprint;
   };
-  for (int seed = 1; seed <= 4; ++seed) {
-    auto steady = play(10, seed, 1, 1);
-    EXPECT_EQ(play(10, seed, 2, 1), steady) << seed;
-    EXPECT_EQ(play(10, seed, 1, 2), steady) << seed;
+  int seed = 0;
+  for (const char* level : {"Level010", "Duel001", "Kraken001", "Jellyfish001", "Crab001"}) {
+    const auto steady = play(level, ++seed, 1, 1);
+    EXPECT_EQ(play(level, seed, 2, 1), steady) << level;
+    EXPECT_EQ(play(level, seed, 1, 2), steady) << level;
   }
 }
 

@@ -15,6 +15,7 @@
 #include "board/blockers/LevelRegions.h"
 #include "board/blockers/Spreader.h"
 #include "board/blockers/UnlockableAreas.h"
+#include "board/engine/Health.h"
 #include "board/factory/GameBoardFactory.h"
 #include "board/factory/StageTypes.h"
 #include "board/levels/LevelDatabase.h"
@@ -122,6 +123,19 @@ void mixBoard(std::uint64_t& hash, const GameBoard& board) {
   }
 }
 
+// Every shot on its way, and how the targets fare.
+void mixBattle(std::uint64_t& hash, const BattleTargetSystem& battle) {
+  for (const Piece* bullet : battle.BulletSimulation().Bullets()) {
+    const engine::Vec2 at = bullet->States.GetState<BulletState>()->Position;
+    mix(hash, std::bit_cast<std::uint32_t>(at.x));
+    mix(hash, std::bit_cast<std::uint32_t>(at.y));
+  }
+  for (const Piece* target : battle.BattleTargetPieces()) {
+    mix(hash, static_cast<std::uint64_t>(target->States.GetState<BattleTargetState>()->X));
+    mix(hash, static_cast<std::uint64_t>(target->States.GetStateImplementing<IHealthState>()->GetHitPoints()));
+  }
+}
+
 // Counts for itself what leaves the board and compares it with the goals, where their pieces count once each.
 class GoalCheck {
  public:
@@ -201,6 +215,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
     mixBoard(result.fingerprint, *board);
+    if (targets) mixBattle(result.fingerprint, *targets);
     if (!board->Stability()->IsBoardStable() || (targets && targets->IsFighting())) {
       if (++still > 3600) result.faults = "the board has not settled for a minute";
       settled = 0;
