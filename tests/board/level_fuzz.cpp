@@ -1,13 +1,16 @@
 #include <fmt/format.h>
 
-#include "board/factory/GameBoardFactory.h"
 #include "engine/core/Environment.h"
 #include "support/DocumentMutator.h"
 #include "support/LessonVisuals.h"
+#include "support/StageBoards.h"
 
 std::string startingDocument(unsigned random) {
-  return engine::resources::readFile(fmt::format(
-      "assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 60 + 1));
+  static constexpr const char* battles[] = {"Battle", "Duel", "Kraken", "Jellyfish", "Crab"};
+  const std::string name = random % 3 ? fmt::format("Level{:03}", random % 60 + 1)
+                                      : fmt::format("{}001", battles[random / 3 % std::size(battles)]);
+  return engine::resources::readFile(
+      fmt::format("assets/streaming/Levels/leveldatabase.assetbundle/{}.level.json", name));
 }
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
@@ -32,7 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     BoardEngine::WriteLevelData(*level);
     DunmereGameBoard::MovesTracker moves(5);
     LessonVisuals visuals;
-    auto board = DunmereGameBoard::CollectGoalGameBoardFactory().CreateGameBoard(1, *level, moves);
+    auto board = makeBoard(1, *level, moves);
     board->LoadBoard(level);
     if (board->Cells.Columns() * board->Cells.Rows() > 400) return 0;
     board->Start();

@@ -7,17 +7,13 @@
 #include <random>
 #include <set>
 
-#include "board/battles/BattleGameBoardFactory.h"
 #include "board/battles/PvpEnemySystem.h"
-#include "board/battles/PvpGameBoardFactory.h"
 #include "board/battles/PvpSides.h"
 #include "board/blockers/Collectors.h"
 #include "board/blockers/LevelRegions.h"
 #include "board/blockers/Spreader.h"
 #include "board/blockers/UnlockableAreas.h"
 #include "board/engine/Health.h"
-#include "board/factory/GameBoardFactory.h"
-#include "board/factory/StageTypes.h"
 #include "board/levels/LevelDatabase.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Formations.h"
@@ -25,6 +21,7 @@
 #include "engine/core/App.h"
 #include "engine/core/Environment.h"
 #include "play/stages/LevelStage.h"
+#include "support/StageBoards.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;
@@ -132,7 +129,8 @@ void mixBattle(std::uint64_t& hash, const BattleTargetSystem& battle) {
   }
   for (const Piece* target : battle.BattleTargetPieces()) {
     mix(hash, static_cast<std::uint64_t>(target->States.GetState<BattleTargetState>()->X));
-    mix(hash, static_cast<std::uint64_t>(target->States.GetStateImplementing<IHealthState>()->GetHitPoints()));
+    mix(hash,
+        static_cast<std::uint64_t>(target->States.GetStateImplementing<IHealthState>()->GetHitPoints()));
   }
 }
 
@@ -176,21 +174,6 @@ class GoalCheck {
   std::vector<std::int32_t> left_;
   std::set<const Piece*> collected_;
 };
-
-// As the game makes it.
-std::unique_ptr<GameBoard> makeBoard(std::int32_t seed, const LevelData& document, MovesTracker& moves) {
-  static CollectGoalGameBoardFactory collectGoal;
-  static Battles::BattleGameBoardFactory battle;
-  static PvpGameBoardFactory duel;
-  static const auto factories = [] {
-    StageTypeRegistry<IGameBoardFactory> all;
-    all.Register<CollectGoalStageType>(&collectGoal);
-    all.Register<BattleStageType>(&battle);
-    all.Register<PvpStageType>(&duel);
-    return all;
-  }();
-  return factories.TryGetObject(document)->CreateGameBoard(seed, document, moves);
-}
 
 // A duel is also lost by the player's own ship.
 bool isSunk(const GameBoard& board) {
