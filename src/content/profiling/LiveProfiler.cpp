@@ -162,7 +162,7 @@ LiveProfilingSystem LiveProfilingSystemBuilder::Build(
     IConfigurationGetterFactory* configurationGetterFactory,
     Foundation::IApplicationLifeCycleEvents* lifeCycleEvents, IAnalytics* analytics, ISystemInfo* systemInfo,
     TieredPerformance::IDeviceTier*) {
-  std::int64_t hash = QuellarAnalytics::Analytics::UserIdHash(SystemInfoHelper::DeviceID());
+  std::int64_t hash = QuellarAnalytics::UserIdHash(SystemInfoHelper::DeviceID());
   if (hash < 0 && hash != INT32_MIN) hash = -hash;
   LiveProfilingSystem system{
       std::make_unique<LiveProfiler>(std::make_unique<LiveProfilerAnalytics>(*analytics), *lifeCycleEvents,
