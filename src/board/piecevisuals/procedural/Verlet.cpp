@@ -20,8 +20,7 @@ void VerletSpring2d::Solve() {
 }
 
 namespace {
-void Rotate(VerletParticle2d& particle, Vec2 about, float angle) {
-  const float sine = std::sin(angle), cosine = std::cos(angle);
+void Rotate(VerletParticle2d& particle, Vec2 about, float sine, float cosine) {
   const Vec2 d = particle.Position - about;
   particle.Position = about + Vec2{d.x * cosine - d.y * sine, d.x * sine + d.y * cosine};
 }
@@ -43,10 +42,11 @@ void VerletAngleConstraint::Solve() {
   else if (off >= engine::pi)
     off -= DOUBLE_PI;
   off *= Stiffness;
-  Rotate(*Left, Center->Position, off);
-  Rotate(*Right, Center->Position, -off);
-  Rotate(*Center, Left->Position, off);
-  Rotate(*Center, Right->Position, -off);
+  const float sine = std::sin(off), cosine = std::cos(off);
+  Rotate(*Left, Center->Position, sine, cosine);
+  Rotate(*Right, Center->Position, -sine, cosine);
+  Rotate(*Center, Left->Position, sine, cosine);
+  Rotate(*Center, Right->Position, -sine, cosine);
 }
 
 void VerletSimulation2d::Simulate(float dt, float gravity, int iterations, float damping) {
