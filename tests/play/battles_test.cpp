@@ -80,6 +80,8 @@ TEST_F(BattlesOnScreen, BossesAreBeaten) {
     });
     playOn();
     EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
+    for (const Game::Line& line : game->log)
+      if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
     game.reset();
   }
 }
