@@ -29,8 +29,8 @@ PassmarksDatabase::PassmarksDatabase(PassmarkDatabaseConfiguration configuration
 
 std::int32_t PassmarksDatabase::GetPassmark(const std::string& rawModel) const {
   const engine::Value& score = scores[rawModel];
-  return score.isNumber() ? static_cast<std::int32_t>(std::clamp(score.number(), -1.0, double(INT32_MAX)))
-                          : -1;
+  if (!score.isNumber()) return -1;
+  return static_cast<std::int32_t>(std::clamp(score.number(), double(INT32_MIN), double(INT32_MAX)));
 }
 
 std::vector<PassmarksDatabase> PassmarkDatabasesFactory::CreatePrioritizedDatabases(
