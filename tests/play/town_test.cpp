@@ -1,11 +1,14 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <set>
 
 #include "board/rules/Goals.h"
 #include "engine/canvas/Button.h"
+#include "engine/input/Input.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
+#include "foundation/prefs/QuellarPlayerPrefs.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
 #include "meta/world/map/MapCamera.h"
@@ -26,6 +29,15 @@ class Town : public HomeScreen {
     return get<QuellarModules::RemodraCustomization::ICustomizationModel>()->TryGetVariation(prop).value_or(
         "");
   }
+  Dunmere::Map::IMapCamera& camera() {
+    return *get<Dunmere::Map::IMapCameraFactory>()->TryGetCurrentCamera();
+  }
+  void waitForTown() {
+    ASSERT_TRUE(isHome());
+    ASSERT_TRUE(game->runUntil(
+        [this] { return get<Dunmere::Map::IMapCameraFactory>()->TryGetCurrentCamera() != nullptr; }));
+    game->step(60);
+  }
   std::int32_t amber() { return get<IInventoryService>()->GetAmount("Amber"); }
   void tapNamed(std::string_view button) {
     for (engine::Object* root : engine::Scene::current().roots())
@@ -41,19 +53,89 @@ class Town : public HomeScreen {
   }
 };
 
-TEST_F(Town, StandsBehindTheHomeTabAndMovesUnderTheFinger) {
+TEST_F(Town, MovesUnderTheFingerAndGlidesToItsEdge) {
   startAt(12);
-  ASSERT_TRUE(isHome());
+  waitForTown();
+  const float seen = camera().OrthoSize();
+  const engine::Vec3 start = camera().Position();
+  EXPECT_EQ(start, engine::Vec3(0, -10, 0));
+  game->drag({540, 500}, {540, 900}, 8);
+  const float lifted = camera().Position().y;
+  EXPECT_LT(lifted, start.y - 1);
   game->step(60);
-  picture("town");
-  auto& cameras = *get<Dunmere::Map::IMapCameraFactory>();
-  ASSERT_TRUE(game->runUntil([&] { return cameras.TryGetCurrentCamera() != nullptr; }));
+  EXPECT_LT(camera().Position().y, lifted - 0.5f) << "it glides on";
+  for (int i = 0; i < 12; ++i) game->drag({540, 500}, {540, 1400}, 5), game->step(10);
+  game->step(120);
+  EXPECT_FLOAT_EQ(camera().Position().y, -60 + seen) << "the town ends here";
+
+  const engine::Vec3 rested = camera().Position();
+  game->drag(Game::centreOf(corner), Game::centreOf(corner) + engine::Vec2{0, 300}, 8);
   game->step(30);
-  const auto before = cameras.TryGetCurrentCamera()->Position();
-  game->drag({540, 900}, {240, 800}, 12);
+  EXPECT_EQ(camera().Position(), rested) << "a finger on a button moves nothing";
+  engine::App::current().setPaused(true);
+  restart();
+  waitForTown();
+  EXPECT_EQ(camera().Position(), rested);
+  using Dunmere::Map::MapCameraPersistance;
+  QuellarPlayerPrefs::SetFloat(MapCameraPersistance::POSITION_Y, std::nanf(""));
+  MapCameraPersistance(&camera()).Load();
+  EXPECT_EQ(camera().Position(), rested) << "no number is no place";
+}
+
+TEST_F(Town, GrowsAroundThePointBetweenTwoFingers) {
+  startAt(12);
+  waitForTown();
+  using K = engine::input::Happening::Kind;
+  const engine::Vec2 middle{600, 1100}, apart{150, 60};
+  auto put = [&](K kind, float far) {
+    engine::input::happen({kind, middle + apart * far, 71, {}});
+    engine::input::happen({kind, middle - apart * far, 72, {}});
+    game->step(2);
+  };
+  put(K::FingerDown, 1.5f);
+  put(K::FingerMove, 1.4f);  // past the threshold
+  const engine::Vec3 below = camera().ScreenToWorldPoint(middle);
+  const float seen = camera().OrthoSize();
+  for (float far : {1.5f, 1.6f, 1.7f}) put(K::FingerMove, far);
+  EXPECT_LT(camera().OrthoSize(), seen * 0.85f);
+  EXPECT_NEAR(camera().ScreenToWorldPoint(middle).x, below.x, 0.01f);
+  EXPECT_NEAR(camera().ScreenToWorldPoint(middle).y, below.y, 0.01f);
+  put(K::FingerMove, 0);  // one pixel for both
+  put(K::FingerUp, 0);
   game->step(60);
-  picture("town-moved");
-  EXPECT_NE(cameras.TryGetCurrentCamera()->Position(), before);
+  EXPECT_TRUE(std::isfinite(camera().OrthoSize()) && std::isfinite(camera().Position().x));
+}
+
+// Told in one line; the home screen comes up, and a level can be played.
+TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
+  namespace fs = std::filesystem;
+  const struct {
+    std::string scene, told;
+  } cases[] = {{"", "There is no bundle"}, {R"({"objects":[{"na)", "map-deep.scene.json"}};
+  for (const auto& [scene, told] : cases) {
+    SCOPED_TRACE(told);
+    const Folder damaged;
+    const fs::path whole = fs::absolute("build/content"), copy = damaged.path();
+    fs::create_directories(copy / "streaming/Scenes");
+    fs::create_symlink(whole / "resources", copy / "resources");
+    fs::create_symlink(whole / "streaming/Levels", copy / "streaming/Levels");
+    for (const auto& bundle : fs::directory_iterator(whole / "streaming/Scenes"))
+      if (bundle.path().stem() != "map-deep")
+        fs::create_symlink(bundle, copy / "streaming/Scenes" / bundle.path().filename());
+    if (!scene.empty()) damaged.write("streaming/Scenes/map-deep.assetbundle/map-deep.scene.json", scene);
+    content = copy;
+    startAt(12);
+    ASSERT_TRUE(isHome());
+    game->step(60);
+    std::vector<std::string> errors;
+    for (const Game::Line& line : game->log)
+      if (line.type != engine::LogType::Plain) errors.push_back(line.text);
+    ASSERT_THAT(errors, testing::ElementsAre(testing::AllOf(testing::StartsWith("The town can't be shown"),
+                                                            testing::HasSubstr(told))));
+    get<IMainLevelStarter>()->TryStartLevel();
+    EXPECT_TRUE(levelscreen::enter(*game));
+    game.reset();
+  }
 }
 
 TEST_F(Town, HasEveryLookThatATaskMayAskFor) {

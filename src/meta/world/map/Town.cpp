@@ -123,8 +123,10 @@ class TownSystem final {
         engine::logError("There is no map of the town");
         co_return;
       }
-      co_yield loader_.Load(database.value()->Maps().front());
-      stands_ = true;
+      EnumeratorResult<std::exception_ptr> fault;
+      co_yield FiberHelper::RunAndCatch(loader_.Load(database.value()->Maps().front()), fault);
+      stands_ = !fault.value();
+      if (!stands_) engine::logError("The town can't be shown: " + engine::describe(fault.value()));
       while (stage_.get()) co_yield nullptr;
       stands_ = false;
       CloseWindow();
