@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/device/Figures.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Bundle.h"
 #include "engine/scene/Scene.h"
@@ -174,7 +175,11 @@ TEST(Town, ConsistsOfThreeAreas) {
   run(container.Resolve<Map::IMapDatabaseFactory>()->Load(database));
   ASSERT_TRUE(database.value());
   ASSERT_EQ(database.value()->Maps().size(), 1u);
+  game.step(3);
+  engine::resources::load<engine::Sprite>("Art/fx-bubble");  // of the board, which is always there
+  const std::int64_t textures = engine::device::textureMemory();
   run(loader.Load(database.value()->Maps()[0]));
+  EXPECT_LT(engine::device::textureMemory() - textures, 64'000'000);
   for (const char* area : {"HarbourMap", "GardensMap", "DeepMap"}) EXPECT_TRUE(game.object(area)) << area;
   run(loader.Unload());
   game.step();

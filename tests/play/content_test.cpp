@@ -9,6 +9,7 @@
 #include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualBoardSettings.h"
 #include "board/view/goals/VisualGoalsPrefabDatabase.h"
+#include "board/view/stage/VisualMarinescapeSystem.h"
 #include "engine/animation/Skeleton.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Resources.h"
@@ -106,11 +107,25 @@ TEST(Content, LessonsOnScreensFindTheirViews) {
   }
 }
 
-// Every level has its sea.
+// Every level has its sea, and every sea the camera that draws it, unless it joins the board's own space.
 TEST(Content, LevelsFindTheirSeas) {
-  Game game;
+  Game game({.scene = "Boot"});
+  ASSERT_TRUE(game.runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
   auto* seas = engine::resources::load<Dunmere::Marinescapes::MarinescapeDatabase>(
       "Marinescapes/MarinescapesDatabase");
+  auto* factory =
+      Dunmere::BootStrapping::Boot::Container()->Resolve<Dunmere::Marinescapes::IMarinescapeFactory>();
+  for (const auto& info : seas->IterateMarinescapes()) {
+    auto sea = factory->CreateMarinescape(info.ID);
+    Fiber fiber;
+    fiber.Start(sea->Load());
+    ASSERT_TRUE(game.runUntil([&] { return !fiber.Step(); }));
+    auto& parts = *sea->ComponentRetriever();
+    auto* camera = parts.GetComponent<Dunmere::Marinescapes::IMarinescapeCamera>();
+    EXPECT_TRUE(camera ? camera->EnvironmentCamera() != nullptr
+                       : parts.GetComponent<VisualMarinescapeParentToVisualBoard>() != nullptr)
+        << info.ID;
+  }
   for (const std::string& name : play::names()) {
     auto* sea = play::document(name)->GetData<MarinescapesLevelData>();
     ASSERT_TRUE(sea) << name;

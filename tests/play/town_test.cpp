@@ -4,6 +4,7 @@
 #include <set>
 
 #include "board/rules/Goals.h"
+#include "board/view/audio/SoundWhenShown.h"
 #include "engine/canvas/Button.h"
 #include "engine/input/Input.h"
 #include "engine/resources/Resources.h"
@@ -155,6 +156,9 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   startAt(12);
   ASSERT_TRUE(isHome());
   get<IInventoryService>()->Set("Amber", 500, "");
+  int heard = 0;
+  engine::ScopedToken listening = DunmereGameBoard::SoundWhenShown::Appeared.add(
+      [&heard](const auto& sound) { heard += sound.EffectName() == "task-done"; });
   for (const auto& [prop, changed] : {std::pair{"lamp", "lit"}, {"gate", "raised"}}) {
     choose();
     picture(std::string("choose-") + prop);
@@ -166,10 +170,15 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
     picture(std::string("town-after-") + prop);
   }
   EXPECT_EQ(amber(), 400) << "the lamp is free, the gate costs 100";
+  EXPECT_EQ(heard, 2) << "each change is heard";
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_EQ(look("gate"), "raised");
   EXPECT_EQ(amber(), 400);
+  get<IMainProgressionModelWriter>()->SetProgress(4);
+  get<IMainLevelStarter>()->TryStartLevel();
+  ASSERT_TRUE(levelscreen::enter(*game));
+  EXPECT_TRUE(game->object("Sea/lamp/lit")->active()) << "it stands behind the levels too";
 }
 
 // Killed in any frame, the player has either the amber or the task.
