@@ -214,7 +214,7 @@ Step UnderwaterBattleArena::AnimateToStage(std::int32_t stageIndex) {
 // --- ship to ship ---------------------------------------------------------------------------------------
 
 void PvpBattleArena::BattleStarted(BattleVisualSystem&) {
-  zDeltaOffset_ = (enemyPivot->worldPosition().z - friendPivot->worldPosition().z) / 30;
+  zDeltaOffset_ = friendPivot->pointFromWorld(enemyPivot->worldPosition()).z / 30;
 }
 
 Vec3 PvpBattleArena::PositionOf(const BattleTargetState& state) const {
