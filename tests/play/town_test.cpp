@@ -107,6 +107,20 @@ TEST_F(Town, GrowsAroundThePointBetweenTwoFingers) {
   EXPECT_TRUE(std::isfinite(camera().OrthoSize()) && std::isfinite(camera().Position().x));
 }
 
+// The picture of it is only there until the town has been loaded.
+TEST_F(Town, IsThereAgainAfterAnotherTab) {
+  startAt(12);
+  waitForTown();
+  auto& cameras = *get<Dunmere::Map::IMapCameraFactory>();
+  for (const char* tab : {"Shop", "Settings"}) {
+    tapNamed(std::string(tab) + "TabButton"), game->step(60);
+    EXPECT_FALSE(cameras.TryGetCurrentCamera());
+    tapNamed("HomeTabButton"), game->step(60);
+    ASSERT_TRUE(cameras.TryGetCurrentCamera());
+    EXPECT_FALSE(game->object("MainView/ContentLocation/HomeTabContent/Harbour")->active());
+  }
+}
+
 // Told in one line; the home screen comes up, and a level can be played.
 TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
   namespace fs = std::filesystem;

@@ -35,11 +35,15 @@ template <class T>
 class Present final : public ComponentLifecycleHandler<T> {
  public:
   Present() : ComponentLifecycleHandler<T>(InitializationTiming::Creation) {}
-  void InitializeComponent(T* component) override { component_ = component, Came(component); }
+  void InitializeComponent(T* component) override {
+    if (component_) Going(component_.get());
+    component_ = component, Came(component);
+  }
   void TeardownComponent(T* component) override {
-    if (component_.get() != component) return;
-    Going(component);
+    // The reference to one that is being destroyed reads as none already.
+    if (component_ && component_.get() != component) return;
     component_ = nullptr;
+    Going(component);
   }
   T* get() const { return component_ ? component_.get() : nullptr; }
   engine::Event<T*> Came, Going;
