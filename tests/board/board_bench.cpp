@@ -1,15 +1,19 @@
 #include <benchmark/benchmark.h>
+#include <fmt/format.h>
 
+#include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <new>
 
-#include "board/factory/GameBoardFactory.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 #include "support/LessonVisuals.h"
 #include "support/LevelPlay.h"
+#include "support/StageBoards.h"
+#include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;
 
@@ -47,7 +51,7 @@ std::shared_ptr<const LevelData> Document() {
 
 struct Stage {
   explicit Stage(const std::shared_ptr<const LevelData>& document)
-      : moves(25), board(CollectGoalGameBoardFactory().CreateGameBoard(seed, *document, moves)) {
+      : moves(25), board(makeBoard(seed, *document, moves)) {
     board->LoadBoard(document);
     board->Start();
   }
@@ -79,6 +83,67 @@ void QuietTick(benchmark::State& state) {
       benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(QuietTick)->ArgNames({"level", "lesson"})->Args({8, 0})->Args({8, 1})->Args({50, 0})->Args({60, 0});
+
+// A full board under ten targets, a boss with each kind of strike among them.
+std::shared_ptr<const LevelData> BattleDocument(std::string_view pair) {
+  std::string field;
+  for (int y = 0; y < 7; ++y) field += y % 2 ? "BPGYBPGYB\n" : "GYBPGYBPG\n";
+  field.replace(3 * 10 + 4, 2, pair);
+  std::string targets;
+  for (const char* id : {"kraken", "greatjelly", "giantcrab", "chest", "coinbox", "barrel", "barrel", "trunk",
+                         "urchin", "urchin"})
+    targets +=
+        fmt::format(R"({}{{"x":{},"y":1,"id":"{}"}})", targets.empty() ? "" : ",", targets.size() % 8, id);
+  return TextBoard::Document(
+      field, {.records = fmt::format(R"(,"StageType":{{"_type_":"StageType","stageTypeId":"Battle"}},)"
+                                     R"("Battle":{{"_type_":"Battle","stages":[{{"sp":[{}]}}]}})",
+                                     targets)});
+}
+
+void QuietBattleTick(benchmark::State& state) {
+  Quiet(engine::environment());
+  engine::resources::open("assets");
+  Stage stage(BattleDocument("GY"));
+  for (int i = 0; i < 600; ++i) stage.Tick();
+  std::int64_t before = allocations;
+  for (auto _ : state) stage.Tick();
+  state.counters["allocations"] =
+      benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(QuietBattleTick);
+
+// Magic with magic: every piece of the board fires. The time of the steps until all has landed.
+void WholeBoardFires(benchmark::State& state) {
+  Quiet(engine::environment());
+  engine::resources::open("assets");
+  const auto document = BattleDocument("mm");
+  double worst = 0;
+  std::size_t most = 0;
+  int ticks = 0;
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto stage = std::make_unique<Stage>(document);
+    const auto& bullets = stage->board->GetSystem<BattleTargetSystem>()->BulletSimulation().Bullets();
+    for (int i = 0; i < 60; ++i) stage->Tick();
+    TryMakeMove(*stage->board, {{4, 3}, {5, 3}});
+    state.ResumeTiming();
+    for (int i = 0; i < 400; ++i, ++ticks) {
+      const auto start = std::chrono::steady_clock::now();
+      stage->Tick();
+      worst =
+          std::max(worst, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+      most = std::max(most, bullets.size());
+    }
+    state.PauseTiming();
+    stage.reset();
+    state.ResumeTiming();
+  }
+  using benchmark::Counter;
+  state.counters["bullets"] = static_cast<double>(most);
+  state.counters["per tick"] = Counter(ticks, Counter::kIsRate | Counter::kInvert);
+  state.counters["worst tick"] = Counter(worst);
+}
+BENCHMARK(WholeBoardFires)->Unit(benchmark::kMillisecond);
 
 void LoadLevel(benchmark::State& state) {
   Quiet(engine::environment());
