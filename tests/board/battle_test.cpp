@@ -68,6 +68,20 @@ TEST(Battle, AMatchHitsATargetOnceOrWithEveryBullet) {
   }
 }
 
+// Whatever becomes a power piece fires from where it meets, and only once.
+TEST(Battle, AMergeFiresFromWhereItMeets) {
+  Battle battle(Stage(R"({"x":0,"y":20,"id":"barrel"})"), "RRGRBYPBY\nGPRYBGBGP\nYBPGYGBYB\n");
+  ASSERT_TRUE(battle.Swap({2, 1}, {2, 2}));
+  std::vector<float> columns;
+  const auto& bullets = battle.System().BulletSimulation().Bullets();
+  for (std::size_t step = 0, seen = 0; step < 40; ++step, seen = bullets.size()) {
+    battle.Step();
+    for (std::size_t i = seen; i < bullets.size(); ++i)
+      columns.push_back(bullets[i]->States.GetState<BulletState>()->Position.x);
+  }
+  EXPECT_EQ(columns, std::vector<float>(4, 2));
+}
+
 // The next stage comes while the last target is still dying; shots that arrive in between are lost.
 TEST(Battle, StageFollowsStage) {
   Battle battle(

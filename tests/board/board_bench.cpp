@@ -3,10 +3,11 @@
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <new>
 
+#include "board/battles/BattleTargets.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
@@ -112,36 +113,34 @@ void QuietBattleTick(benchmark::State& state) {
 }
 BENCHMARK(QuietBattleTick);
 
-// Magic with magic: every piece of the board fires. The time of the steps until all has landed.
+// Microseconds of this thread's own.
+double ProcessorTime() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e6 + static_cast<double>(time.tv_nsec) / 1e3;
+}
+
+// Magic with magic: every piece of the board fires.
 void WholeBoardFires(benchmark::State& state) {
   Quiet(engine::environment());
   engine::resources::open("assets");
   const auto document = BattleDocument("mm");
   double worst = 0;
-  std::size_t most = 0;
-  int ticks = 0;
+  std::size_t bullets = 0;
   for (auto _ : state) {
-    state.PauseTiming();
-    auto stage = std::make_unique<Stage>(document);
-    const auto& bullets = stage->board->GetSystem<BattleTargetSystem>()->BulletSimulation().Bullets();
-    for (int i = 0; i < 60; ++i) stage->Tick();
-    TryMakeMove(*stage->board, {{4, 3}, {5, 3}});
-    state.ResumeTiming();
-    for (int i = 0; i < 400; ++i, ++ticks) {
-      const auto start = std::chrono::steady_clock::now();
-      stage->Tick();
-      worst =
-          std::max(worst, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-      most = std::max(most, bullets.size());
+    Stage stage(document);
+    for (int i = 0; i < 60; ++i) stage.Tick();
+    TryMakeMove(*stage.board, {{4, 3}, {5, 3}});
+    for (int i = 0; i < 300; ++i) {
+      const double from = ProcessorTime();
+      stage.Tick();
+      worst = std::max(worst, ProcessorTime() - from);
+      bullets = std::max(bullets,
+                         stage.board->GetSystem<BattleTargetSystem>()->BulletSimulation().Bullets().size());
     }
-    state.PauseTiming();
-    stage.reset();
-    state.ResumeTiming();
   }
-  using benchmark::Counter;
-  state.counters["bullets"] = static_cast<double>(most);
-  state.counters["per tick"] = Counter(ticks, Counter::kIsRate | Counter::kInvert);
-  state.counters["worst tick"] = Counter(worst);
+  state.counters["bullets"] = static_cast<double>(bullets);
+  state.counters["worst_us"] = worst;
 }
 BENCHMARK(WholeBoardFires)->Unit(benchmark::kMillisecond);
 

@@ -11,9 +11,7 @@ namespace {
 class PvpTargetEvaluatorSetupProvider final : public ITargetEvaluationSetupProvider {
  public:
   const TargetEvaluationSetup& GetSetup() const override {
-    auto* setup = engine::resources::load<TargetEvaluationSetup>("PvpTargetEvaluatorSetup");
-    if (!setup) throw engine::Error("Unable to load the targeting rules 'PvpTargetEvaluatorSetup'");
-    return *setup;
+    return LoadTargetEvaluationSetup("PvpTargetEvaluatorSetup");
   }
 };
 

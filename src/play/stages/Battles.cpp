@@ -17,16 +17,16 @@ SERVICE(BattleSystem, StageTypeRegistry<IGameBoardFactory>, StageTypeRegistry<II
         StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>,
         StageTypeRegistry<play::ICustomStageMetricsFactory>)
 
-InGameUIInfo BattleInGameUIProvider::GetUIInfo() {
-  return {AssetModels::Get<RectPlace>("Battles/BattleUI"), true};
+const RectPlace* AssetModel::GetBattleUI() {
+  return AssetModels::Get<RectPlace>("Battles/BattleUI");
 }
-IPreAttemptView* BattlePreAttemptViewFactory::Create(const LevelData&) {
+IPreAttemptView* AssetModel::CreatePreAttemptViewBoss() {
   return AssetModels::Create<IPreAttemptView>("PreAttempts/PreAttemptViewBoss");
 }
-Dunmere::IPlayButton* BattlePlayButtonFactory::Create(const LevelData&) {
+Dunmere::IPlayButton* AssetModel::CreatePlayButtonHomeTabBoss() {
   return AssetModels::Create<Dunmere::IPlayButton>("PlayButtons/PlayButtonHomeTabBoss");
 }
-IContinueView* BattleContinueViewFactory::Create(const LevelData&) {
+IContinueView* AssetModel::CreateContinueViewBoss() {
   return AssetModels::Create<IContinueView>("Continue/ContinueViewBoss");
 }
 

@@ -9,6 +9,13 @@ namespace DunmereGameBoard::Battles {
 using Dunmere::Continue::IContinueView;
 using Dunmere::PreAttempts::IPreAttemptView;
 
+namespace AssetModel {
+const RectPlace* GetBattleUI();
+IPreAttemptView* CreatePreAttemptViewBoss();
+IContinueView* CreateContinueViewBoss();
+Dunmere::IPlayButton* CreatePlayButtonHomeTabBoss();
+}  // namespace AssetModel
+
 struct BattleStageMetricsData final : play::CustomStageMetricsData {
   std::int32_t RemainingHealth = 0;  // of the targets that were still to be beaten
   void fields(engine::Fields& f) override { f("RemainingHealth", RemainingHealth); }
@@ -16,19 +23,21 @@ struct BattleStageMetricsData final : play::CustomStageMetricsData {
 
 class BattleInGameUIProvider final : public IInGameUIProvider {
  public:
-  InGameUIInfo GetUIInfo() override;
+  InGameUIInfo GetUIInfo() override { return {AssetModel::GetBattleUI(), true}; }
 };
 class BattlePreAttemptViewFactory final : public Dunmere::PreAttempts::IPreAttemptViewFactory {
  public:
-  IPreAttemptView* Create(const LevelData&) override;
+  IPreAttemptView* Create(const LevelData&) override { return AssetModel::CreatePreAttemptViewBoss(); }
 };
 class BattlePlayButtonFactory final : public Dunmere::IPlayButtonFactory {
  public:
-  Dunmere::IPlayButton* Create(const LevelData&) override;
+  Dunmere::IPlayButton* Create(const LevelData&) override {
+    return AssetModel::CreatePlayButtonHomeTabBoss();
+  }
 };
 class BattleContinueViewFactory final : public Dunmere::Continue::IContinueViewFactory {
  public:
-  IContinueView* Create(const LevelData&) override;
+  IContinueView* Create(const LevelData&) override { return AssetModel::CreateContinueViewBoss(); }
 };
 class BattleStageMetricsFactory final : public play::ICustomStageMetricsFactory {
  public:
