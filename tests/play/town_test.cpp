@@ -195,6 +195,17 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   EXPECT_TRUE(game->object("Sea/lamp/lit")->active()) << "it stands behind the levels too";
 }
 
+TEST_F(Town, ATaskIsDoneThoughNobodyWatches) {
+  startAt(12);
+  ASSERT_TRUE(isHome());
+  choose();
+  game->tap("ChooseTaskView/Panel/Tasks/0");
+  ASSERT_TRUE(game->runUntil([&] { return !game->object("ChooseTaskView"); }));
+  game->step(10);
+  tapNamed("SettingsTabButton"), game->step(10);
+  EXPECT_EQ(look("lamp"), "lit");
+}
+
 // Killed in any frame, the player has either the amber or the task.
 TEST_F(Town, ATaskIsPaidAndDoneOrNeither) {
   startAt(12);

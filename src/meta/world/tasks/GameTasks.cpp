@@ -3,6 +3,7 @@
 #include "engine/core/Environment.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Episodes.h"
 #include "meta/world/map/MapCamera.h"
@@ -133,8 +134,13 @@ class PlayTaskFlow final : public IFiberRunnable {
       co_return;
     }
     const engine::Vec3 around{2, 2, 0};
-    auto animator = services.animators.Create(camera);
-    co_yield animator->AnimateToBounds({bounds->min - around, bounds->max + around}, 1);
+    // Somebody who leaves for another tab takes the camera along; the task is done all the same.
+    auto isThere = [this, camera] { return services.cameras.TryGetCurrentCamera() == camera; };
+    if (isThere()) {
+      auto animator = services.animators.Create(camera);
+      co_yield FiberHelper::RunWhile(
+          animator->AnimateToBounds({bounds->min - around, bounds->max + around}, 1), isThere);
+    }
     services.customization.SetVariation(data.PropId, data.VariationId);
   }
 
