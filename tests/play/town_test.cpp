@@ -26,6 +26,8 @@ class Town : public HomeScreen {
  protected:
   static constexpr const char* corner =
       "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton";
+  static constexpr const char* newTasks =
+      "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/NewTasks";
   std::string look(const char* prop) {
     return get<QuellarModules::RemodraCustomization::ICustomizationModel>()->TryGetVariation(prop).value_or(
         "");
@@ -173,13 +175,15 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   int heard = 0;
   engine::ScopedToken listening = DunmereGameBoard::SoundWhenShown::Appeared.add(
       [&heard](const auto& sound) { heard += sound.EffectName() == "task-done"; });
-  for (const auto& [prop, changed] : {std::pair{"lamp", "lit"}, {"gate", "raised"}}) {
+  for (const auto& [prop, changed, opened] : {std::tuple{"lamp", "lit", 1}, {"gate", "raised", 2}}) {
     choose();
     picture(std::string("choose-") + prop);
     game->tap("ChooseTaskView/Panel/Tasks/0");
     ASSERT_TRUE(game->runUntil([&] { return look(prop) == changed; }, 1200)) << prop;
     game->step(20);
     picture(std::string("town-changes-") + prop);
+    EXPECT_TRUE(game->runUntil([&] { return game->object(newTasks)->place()->childCount() == opened; }, 120))
+        << "what follows flies in";
     game->step(200);
     picture(std::string("town-after-") + prop);
   }

@@ -28,7 +28,7 @@ class PropVariation final : public ICustomizableVariation {
 class PropCustomizable final : public ICustomizable {
  public:
   explicit PropCustomizable(const Prop& prop)
-      : id_(prop.Id()), name_("/" + prop.object()->name()), entry_(prop.GetEntryState()) {
+      : id_(prop.Id()), name_(prop.object()->scene() + "/" + prop.object()->name()), entry_(prop.GetEntryState()) {
     for (const std::string& clip : prop.GetVariations()) VariationsList.emplace_back(clip);
   }
   std::string Id() const override { return id_; }

@@ -10,7 +10,7 @@
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "meta/world/customisation/Episodes.h"
 #include "meta/world/map/Map.h"
-#include "meta/world/tasks/Tasks.h"
+#include "meta/world/tasks/TaskViews.h"
 #include "play/mainlevels/MainLevels.h"
 #include "ui/localization/L.h"
 #include "ui/screens/MainView.h"
@@ -142,8 +142,9 @@ class TownSystem final {
     for (;; co_yield nullptr) {
       if (!window_.get() || !stands_) continue;
       if (!camera_) OpenWindow();
-      const bool playing =
-          taskFlow_.IsTaskFlowRunning() && dynamic_cast<MainScreen::MainView*>(viewStack_.TopView());
+      const bool free = dynamic_cast<MainScreen::MainView*>(viewStack_.TopView());  // no view above it
+      const bool playing = free && taskFlow_.IsTaskFlowRunning();
+      ShowNewTasks(free && !playing);
       if (controller_->Enabled() == playing) {
         controller_->SetEnabled(!playing);
         camera_->Velocity = {}, camera_->ZoomVelocity = 0;
@@ -154,6 +155,13 @@ class TownSystem final {
         interface->setAlpha(std::clamp(interface->alpha() + (playing ? -step : step), 0.f, 1.f));
       }
     }
+  }
+
+  // New tasks fly in whenever the player comes back to the town.
+  void ShowNewTasks(bool on) {
+    if (std::exchange(showsTasks_, on) == on) return;
+    if (auto* tasks = window_.get()->object()->getBelow<NewTaskAnimator>(true))
+      on ? tasks->InvokeFocused() : tasks->InvokeUnfocused();
   }
 
   void OpenWindow() {
@@ -172,7 +180,7 @@ class TownSystem final {
     if (!camera_) return;
     controller_.reset(), inertia_.reset();
     if (cameras_.TryGetCurrentCamera()) place_->Save(), cameras_.Destroy();
-    place_.reset(), camera_ = nullptr, paused_ = {};
+    place_.reset(), camera_ = nullptr, paused_ = {}, showsTasks_ = false;
     engine::input::setMultiTouch(false), engine::input::setMouseTouches(false);
   }
 
@@ -184,7 +192,7 @@ class TownSystem final {
   std::shared_ptr<Story> story_;
   Present<TownStage> stage_;
   Present<TownWindow> window_;
-  bool stands_ = false;
+  bool stands_ = false, showsTasks_ = false;
   Map::IMapCamera* camera_ = nullptr;
   std::unique_ptr<Map::MapCameraPersistance> place_;
   std::unique_ptr<Map::IMapCameraInertialController> inertia_;

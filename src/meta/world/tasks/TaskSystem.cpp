@@ -10,9 +10,9 @@
 namespace QuellarModules::Tasks {
 namespace {
 
+using CanvasViews::IViewFocusAnimatorController;
 using PuzzleGames::GameCore::IFlowStack;
 using TaskSystem::ITaskEvents;
-using CanvasViews::IViewFocusAnimatorController;
 using ViewFramework::IViewStack;
 
 // --- the flow --------------------------------------------------------------------------------------------
@@ -93,17 +93,22 @@ class WidgetsController : public ComponentLifecycleHandler<Widget> {
   WidgetsController(InitializationTiming timing, std::function<void(Widget&)> update)
       : ComponentLifecycleHandler<Widget>(timing), update_(std::move(update)) {}
   void InitializeComponent(Widget* widget) override {
-    widgets_.push_back(widget);
+    engine::ScopedToken asks;
+    if constexpr (requires { widget->Changed; })
+      asks = widget->Changed.add([this, widget] { update_(*widget); });
+    widgets_.emplace_back(widget, std::move(asks));
     update_(*widget);
   }
-  void TeardownComponent(Widget* widget) override { std::erase(widgets_, widget); }
+  void TeardownComponent(Widget* widget) override {
+    std::erase_if(widgets_, [widget](const auto& one) { return one.first == widget; });
+  }
   void UpdateAll() {
-    for (Widget* widget : widgets_) update_(*widget);
+    for (const auto& [widget, asks] : widgets_) update_(*widget);
   }
 
  private:
   std::function<void(Widget&)> update_;
-  std::vector<Widget*> widgets_;
+  std::vector<std::pair<Widget*, engine::ScopedToken>> widgets_;
 };
 
 class AffordableTaskCountWidgetProviderFactory final : public IAffordableTaskCountWidgetProviderFactory,
@@ -264,8 +269,7 @@ struct Parts {
 
 }  // namespace
 
-// Not called TaskSystem like its namespace's neighbour: that one keeps the trees.
-struct TasksSystem {
+struct TaskSystem {
   std::shared_ptr<void> parts;  // owns the rest
   ITaskFlowEvents* taskFlowEvents;
   IChooseTaskFlowHandlerRegistry* chooseTaskFlowHandlerRegistry;
@@ -277,11 +281,11 @@ struct TasksSystem {
   ITaskEndOfContentProviderRegistry* taskEndOfContentProviderRegistry;
   ITaskEndOfContentEvents* taskEndOfContentEvents;
 
-  static TasksSystem Build(ITaskTreeProvider* taskTreeProvider, ITaskCostCalculator* taskCostCalculator,
-                           ITaskCurrencyProvider* taskCurrencyProvider,
-                           IPlayTaskFlowFactory* playTaskFlowFactory, ITaskAssets* taskAssets,
-                           IViewStack* viewStack, IViewFocusAnimatorController* viewFocusAnimatorController,
-                           IFlowStack* flowStack, ITaskEvents* taskEvents) {
+  static TaskSystem Build(ITaskTreeProvider* taskTreeProvider, ITaskCostCalculator* taskCostCalculator,
+                          ITaskCurrencyProvider* taskCurrencyProvider,
+                          IPlayTaskFlowFactory* playTaskFlowFactory, ITaskAssets* taskAssets,
+                          IViewStack* viewStack, IViewFocusAnimatorController* viewFocusAnimatorController,
+                          IFlowStack* flowStack, ITaskEvents* taskEvents) {
     auto parts = std::make_shared<Parts>(*taskTreeProvider, *taskCostCalculator, *taskCurrencyProvider,
                                          *playTaskFlowFactory, *taskAssets, *viewStack,
                                          *viewFocusAnimatorController, *flowStack, *taskEvents);
@@ -297,6 +301,6 @@ struct TasksSystem {
             &parts->endOfContentEvents};
   }
 };
-BUILDER(TasksSystem)
+BUILDER(TaskSystem)
 
 }  // namespace QuellarModules::Tasks
