@@ -8,6 +8,7 @@
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "meta/world/customisation/Customization.h"
 #include "meta/world/customisation/Episodes.h"
 #include "meta/world/map/Map.h"
 #include "meta/world/tasks/TaskViews.h"
@@ -97,7 +98,7 @@ class TownSystem final {
              IViewStack* viewStack, ITaskFlowInitializer* taskFlow, ITaskFlowEvents* flowEvents,
              ITaskEndOfContentEvents* endEvents, ITaskEndOfContentProviderRegistry* endProviders,
              ITaskTreeProvider* trees, IEpisodeModel* episodes, IMainLevelStarter* levels,
-             ISharedViewControllersFactory* dialogs)
+             ISharedViewControllersFactory* dialogs, ICustomizationModel* looks)
       : maps_(*maps),
         loader_(*loader),
         cameras_(*cameras),
@@ -110,6 +111,8 @@ class TownSystem final {
         flowEvents->CompleteEpisodeClicked.add([this] { fibers_.Run(story_->CompleteEpisode()); }));
     tokens_.push_back(endEvents->EndOfContentClicked.add(
         [this] { fibers_.Run(story_->Tell("There will be more to mend soon.")); }));
+    tokens_.push_back(looks->VariationChanged.add(
+        [this](const std::string&, const std::string&, const std::string&) { changing_ = 1; }));
     tokens_.push_back(window_.Going.add([this](TownWindow*) { CloseWindow(); }));
     fibers_.Run(KeepMap());
     fibers_.Run(KeepWindow());
@@ -143,7 +146,8 @@ class TownSystem final {
       if (!window_.get() || !stands_) continue;
       if (!camera_) OpenWindow();
       const bool free = dynamic_cast<MainScreen::MainView*>(viewStack_.TopView());  // no view above it
-      const bool playing = free && taskFlow_.IsTaskFlowRunning();
+      changing_ = std::max(0.f, changing_ - engine::environment().delta);
+      const bool playing = free && (taskFlow_.IsTaskFlowRunning() || changing_ > 0);
       ShowNewTasks(free && !playing);
       if (controller_->Enabled() == playing) {
         controller_->SetEnabled(!playing);
@@ -193,6 +197,7 @@ class TownSystem final {
   Present<TownStage> stage_;
   Present<TownWindow> window_;
   bool stands_ = false, showsTasks_ = false;
+  float changing_ = 0;  // seconds in which a new look is still coming
   Map::IMapCamera* camera_ = nullptr;
   std::unique_ptr<Map::MapCameraPersistance> place_;
   std::unique_ptr<Map::IMapCameraInertialController> inertia_;
@@ -203,6 +208,7 @@ class TownSystem final {
 };
 SERVICE(TownSystem, Map::IMapDatabaseFactory, Map::IMapLoader, Map::IMapCameraFactory, IViewStack,
         ITaskFlowInitializer, ITaskFlowEvents, ITaskEndOfContentEvents, ITaskEndOfContentProviderRegistry,
-        ITaskTreeProvider, IEpisodeModel, IMainLevelStarter, ISharedViewControllersFactory)
+        ITaskTreeProvider, IEpisodeModel, IMainLevelStarter, ISharedViewControllersFactory,
+        ICustomizationModel)
 
 }  // namespace Dunmere::Town

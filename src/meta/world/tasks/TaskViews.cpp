@@ -24,7 +24,7 @@ TYPE(ActiveTaskCountWidget, needs<LifecycleBroadcaster>())
 TYPE(AffordableTaskCountWidget, needs<LifecycleBroadcaster>(),
      method("StopScalePulse", &AffordableTaskCountWidget::StopScalePulse))
 TYPE(TaskButtonAnimator, method("Hit", &TaskButtonAnimator::Hit))
-TYPE(NewTaskCard)
+TYPE(NewTaskCard, method("Hit", &NewTaskCard::Hit))
 TYPE(NewTaskAnimator, needs<LifecycleBroadcaster>(), method("InvokeFocused", &NewTaskAnimator::InvokeFocused),
      method("InvokeUnfocused", &NewTaskAnimator::InvokeUnfocused))
 
@@ -127,6 +127,10 @@ Step NewTaskCard::Animate(float delay) {
   card->setActive(true);
   co_yield PlayClip(fadeIn);
   if (card) co_yield PlayClip(fadeOut);
+}
+void NewTaskCard::Hit() {
+  auto* from = object()->getAbove<NewTaskAnimator>();
+  if (from && from->taskButtonAnimator) from->taskButtonAnimator->Hit();
 }
 INewTaskCard* NewTaskAnimator::CreateTaskCard() {
   NewTaskCard* card = engine::instantiate(cardTemplate.get(), cardHolder.get());

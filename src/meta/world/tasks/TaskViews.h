@@ -174,6 +174,7 @@ class NewTaskCard final : public engine::Component, public INewTaskCard {
   void Initialize(const IStoryTaskData*) override {}
   Step Animate(float delay) override;
   void Destroy() override { engine::destroy(object()); }
+  void Hit();  // the card reaches the task button
   Ref<ClipPlayer> animator;
   Asset<engine::AnimationClip> fadeIn, fadeOut;
 
