@@ -30,9 +30,36 @@ static void keepFighting(GameBoard& board) {
           target->Definition().id == "smalljelly" ? 1 : 90);
 }
 
-// A frame of a large level that never rests: matches, and twice a second a power piece goes off. The pictures
-// are put together but not drawn.
-static void BusyFrame(benchmark::State& state, const char* level) {
+static Piece* putPiece(GameBoard& board, const char* kind, Coord at) {
+  Piece* piece = board.Pieces.GetMainPieceAt(at, OnlyEnabledCells);
+  if (!piece || piece->IsBusy()) return nullptr;
+  board.Pieces.Remove(piece);
+  return board.Pieces.CreatePieceAt(kind, at);
+}
+
+// It never rests: matches, and twice a second a power piece goes off.
+static void matchAndBlast(GameBoard& board, int frame) {
+  static int number = 0;
+  if (frame % 15 != 0) return;
+  auto moves = play::validMoves(board);
+  if (frame % 30 == 0) {
+    static constexpr const char* kinds[] = {"b", "v", "m", "s", "h"};
+    auto cells = board.Cells.List(OnlyEnabledCells);
+    Coord at = cells[static_cast<std::size_t>(++number * 7) % cells.size()]->coord;
+    if (putPiece(board, kinds[number % 5], at)) board.Input.HandleInput({at, at});
+  } else if (!moves.empty()) {
+    board.Input.HandleInput(moves[static_cast<std::size_t>(frame) % moves.size()].info);
+  }
+}
+
+// Magic meets magic every six seconds: in a battle each piece of the board fires.
+static void clearWhole(GameBoard& board, int frame) {
+  if (frame % 360 == 0 && putPiece(board, "m", {4, 3}) && putPiece(board, "m", {5, 3}))
+    board.Input.HandleInput({{4, 3}, {5, 3}});
+}
+
+// A frame of a large level. The pictures are put together but not drawn.
+static void BusyFrame(benchmark::State& state, const char* level, void (*keepBusy)(GameBoard&, int frame)) {
   engine::App::Options options;
   options.scene = "PlayTest", options.seed = 2;
   options.level = play::place(level);
@@ -45,29 +72,22 @@ static void BusyFrame(benchmark::State& state, const char* level) {
   };
   engine::DrawList list;
   double worst = 0;
-  int frame = 0, number = 0;
+  std::size_t mostBullets = 0;
+  int frame = 0;
   for (auto _ : state) {
     state.PauseTiming();
     if (!board()) {  // at the start, and after it was won
       game.reset(), game.emplace(options);
       levelscreen::enter(*game);
     }
-    if (GameBoard* b = board(); b && ++frame % 15 == 0) {
-      b->MovesTracker.AddMoves(20 - b->MovesTracker.CurrentMoves());
-      keepFighting(*b);
-      auto moves = play::validMoves(*b);
-      if (frame % 30 == 0) {
-        static constexpr const char* kinds[] = {"b", "v", "m", "s", "h"};
-        auto cells = b->Cells.List(OnlyEnabledCells);
-        Coord at = cells[static_cast<std::size_t>(++number * 7) % cells.size()]->coord;
-        if (Piece* piece = b->Pieces.GetMainPieceAt(at, OnlyEnabledCells); piece && !piece->IsBusy()) {
-          b->Pieces.Remove(piece);
-          b->Pieces.CreatePieceAt(kinds[number % 5], at);
-          b->Input.HandleInput({at, at});
-        }
-      } else if (!moves.empty()) {
-        b->Input.HandleInput(moves[static_cast<std::size_t>(frame) % moves.size()].info);
+    if (GameBoard* b = board()) {
+      if (++frame % 15 == 0) {
+        b->MovesTracker.AddMoves(20 - b->MovesTracker.CurrentMoves());
+        keepFighting(*b);
       }
+      keepBusy(*b, frame);
+      if (auto* battle = b->GetSystem<BattleTargetSystem>())
+        mostBullets = std::max(mostBullets, battle->BulletSimulation().Bullets().size());
     }
     state.ResumeTiming();
     const double from = processorTime();
@@ -76,8 +96,20 @@ static void BusyFrame(benchmark::State& state, const char* level) {
     worst = std::max(worst, processorTime() - from);
   }
   state.counters["worst_ms"] = worst;
+  if (mostBullets > 0) state.counters["bullets"] = static_cast<double>(mostBullets);
 }
-BENCHMARK_CAPTURE(BusyFrame, Level010, "Level010")->Unit(benchmark::kMicrosecond)->Iterations(3600);
-BENCHMARK_CAPTURE(BusyFrame, Level050, "Level050")->Unit(benchmark::kMicrosecond)->Iterations(3600);
-BENCHMARK_CAPTURE(BusyFrame, Level060, "Level060")->Unit(benchmark::kMicrosecond)->Iterations(3600);
-BENCHMARK_CAPTURE(BusyFrame, Jellyfish001, "Jellyfish001")->Unit(benchmark::kMicrosecond)->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Level010, "Level010", matchAndBlast)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Level050, "Level050", matchAndBlast)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Level060, "Level060", matchAndBlast)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, Jellyfish001, "Jellyfish001", matchAndBlast)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(3600);
+BENCHMARK_CAPTURE(BusyFrame, WholeBoardFires, "Kraken001", clearWhole)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(3600);
