@@ -26,7 +26,7 @@ ServicesSetup allOnThisMachine() {
   const std::string address = service.address();
   return {{address, service.sharedSecret},
           {address + "/main", address + "/europe", address + "/staging", service.analyticsSecret},
-          {Constants::GAME_ID, address + "/crash-attachments", service.attachmentsSecret, address},
+          {Constants::GAME_ID, address + "/crash-attachments", service.attachmentsSecret, address + "/"},
           {address + "/bundles", Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME}};
 }
 

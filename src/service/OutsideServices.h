@@ -7,14 +7,15 @@
 
 namespace service {
 
-// What attribution and mobile analytics were told, while a test asks for it. Each game starts with new ones.
+// What attribution, mobile analytics and crash monitoring were told, while a test asks for it. Each game
+// starts with new ones.
 struct OutsideReports {
   struct Report {
     std::string name;
     engine::Value values;
   };
   bool kept = false;
-  std::vector<Report> attribution, mobileAnalytics;
+  std::vector<Report> attribution, mobileAnalytics, crashMonitoring;
 };
 OutsideReports& outsideReports();
 

@@ -33,7 +33,8 @@ LOAD_HOOK(Start, 1, forgetSecrets)
 Game::Game(App::Options options) : logBefore_(environment_.log) {
   environment_.log = [this](LogType type, std::string_view text, std::string_view) {
     log.push_back({type, std::string(text)});
-    if (type == LogType::Exception && !exceptionsExpected) ADD_FAILURE() << text;
+    const bool failed = type == LogType::Exception || text.starts_with("The level ends early");
+    if (failed && !exceptionsExpected) ADD_FAILURE() << text;
   };
   options.offscreen = true;
   app_.start(std::move(options));

@@ -5,17 +5,6 @@
 #include "engine/core/Errors.h"
 #include "foundation/composition/Producer.h"
 
-namespace {
-
-// Until crashes are watched for.
-class NoCrash final : public ICrashReporter {
- public:
-  bool DidCrashInLastSession() const override { return false; }
-};
-SERVICE(NoCrash)
-
-}  // namespace
-
 namespace QuellarModules::Analytics {
 
 using QuellarAnalytics::QuellarAnalyticsConfiguration;

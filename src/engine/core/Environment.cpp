@@ -86,7 +86,10 @@ Environment::Use::~Use() {
 void log(LogType type, std::string_view text, std::string_view tag) {
   Environment& e = environment();
   if (e.log) e.log(type, text, tag);
-  if (!e.logged.empty()) e.logged(type, std::string(text), stackText(1));
+  if (e.logged.empty()) return;
+  // Writing down the stack takes long: only failures have one.
+  const bool failed = type == LogType::Exception || type == LogType::Assertion;
+  e.logged(type, std::string(text), failed ? stackText(1) : std::string());
 }
 
 std::string describe(const std::exception_ptr& error) {

@@ -7,6 +7,8 @@
 #include <thread>
 #include <vector>
 
+#include "engine/core/App.h"
+
 namespace engine::workers {
 namespace {
 
@@ -15,9 +17,19 @@ struct Work final : Item {
   std::exception_ptr failure;
   std::atomic<bool> finished = false;
 
+  mutable std::atomic<bool> asked = false;
+
+  // Nobody has heard of the failure, so it is told where the game's own are.
+  ~Work() override {
+    if (failure && !asked) App::current().post([text = describe(failure)] { log(LogType::Exception, text); });
+  }
   bool done() const override { return finished.load(std::memory_order_acquire); }
-  std::string error() const override { return done() && failure ? describe(failure) : std::string(); }
+  std::string error() const override {
+    asked = true;
+    return done() && failure ? describe(failure) : std::string();
+  }
   void check() const override {
+    asked = true;
     if (done() && failure) std::rethrow_exception(failure);
   }
 };

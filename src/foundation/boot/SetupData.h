@@ -22,7 +22,7 @@ struct AnalyticsSetupData {
 
 struct EmbraceInitializationData {
   std::string GameId, CrashAttachmentUrl, HmacSignatureSecret;
-  std::string LiveOperationsUrl;  // below it developers find what was uploaded
+  std::string LiveOperationsUrl;  // ends with /; below it developers find what was uploaded
 };
 
 // Asked for when the alert is shown, so that it speaks the language of that moment.

@@ -59,11 +59,7 @@ Step MainLevelFlow::RunAndTellFailure(Step step, EnumeratorResult<bool> failed) 
   co_yield FiberHelper::RunAndCatch(std::move(step), error);
   if (!error.value()) co_return;
   failed.set(true);
-  try {
-    std::rethrow_exception(error);
-  } catch (...) {
-    engine::logCurrentException("The level ends early");
-  }
+  engine::logError("The level ends early: " + engine::describe(error));
 }
 
 }  // namespace Dunmere::MainLevels
