@@ -101,7 +101,8 @@ class CrashReporting final : public engine::device::Plugin {
     volatile int* volatile nothing = nullptr;
     *nothing = 1;
   }
-  static void throwPastEverybody() noexcept { throw engine::Error("A developer has asked for a crash"); }
+  static void fail() { throw engine::Error("A developer has asked for a crash"); }
+  static void throwPastEverybody() noexcept { fail(); }
 };
 [[maybe_unused]] const bool added = (engine::device::addPlugin("com.tillowby.dunmere.CrashReportingPlugin",
                                                                std::make_shared<CrashReporting>()),

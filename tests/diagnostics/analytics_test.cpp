@@ -71,7 +71,7 @@ class AnalyticsTest : public ::testing::Test {
     for (const engine::Value& one : stored()) all += one["eventName"].text() + " ";
     return all;
   }
-  Game game{{.scene = "Boot"}};
+  Game game;
   DIContainer container;
   Crashes crashes;
 };

@@ -35,13 +35,14 @@ struct TideConfig {
 };
 TYPE(TideConfig, ConfigProvider{"Tide"})
 
-// A game of its own, with a start-up scene and a packaged configuration.
+// A game of its own, with a start-up scene and a packaged configuration. It has no content for all the
+// modules.
 class BootTest : public ::testing::Test {
  protected:
   BootTest() {
     folder.write("content/resources/Configuration/configuration.json", R"({"Version": 4, "Tide": {"h": 5}})");
     folder.write("content/resources/Scenes/Boot.scene.json", R"({"objects": [
-      {"name": "Boot", "components": [{"type": "Boot"}]},
+      {"name": "Boot", "components": [{"type": "BootTestKing"}]},
       {"name": "Loading", "components": [{"type": "BootLoadingScreen"}]}]})");
     Constants::SHARED_GAME_SECRET = "01234567-89ab-cdef-0123-456789abcdef";
   }
