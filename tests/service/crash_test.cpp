@@ -15,6 +15,7 @@
 #include "service/OutsideServices.h"
 #include "support/Folder.h"
 #include "support/Game.h"
+#include "support/HomeScreen.h"
 
 using namespace QuellarModules;
 using Dunmere::BootStrapping::Boot;
@@ -171,4 +172,17 @@ TEST(Crash, WhatFailsAtACrashDoesNotStopTheEnd) {
   EXPECT_EQ(told["Broken"], "Exception: no data");
   EXPECT_TRUE(
       told["breadcrumb"].starts_with("CrashAttachmentsService/CreateAndStoreCrashAttachment failed: "));
+}
+
+// Whatever can't be read is a new player's; no exception, which would end the game at every start.
+TEST_F(HomeScreen, RecordsCutShortEndNoGame) {
+  startAt(30);
+  game->step(60);
+  const engine::Value stored = engine::storage::exportAll();
+  for (const auto& [key, value] : *stored.asTable())
+    if (value.isText() && key != "secret")
+      engine::storage::setText(key, value.text().substr(0, value.text().size() / 2));
+  restart();
+  game->step(120);
+  EXPECT_FALSE(engine::App::current().quitting());
 }

@@ -143,42 +143,12 @@ void configure(DIContainer& container) {
   give("QuellarLumoCoreSystemBuilder", outside.cloud);
 }
 
-// While the game is being built, a module that is missing or lacks a collaborator is told and left out.
-// Once every name stands for a module, a failure ends the boot.
 void resolve(std::span<const std::string_view> modules) {
-  std::string missing;
-  for (std::string_view name : modules)
-    if (!container->FindType(name)) missing += fmt::format("{}{}", missing.empty() ? "" : ", ", name);
-  if (!missing.empty()) engine::logInfo("Boot: these modules do not exist yet: " + missing);
   for (std::string_view name : modules) {
     const std::type_info* type = container->FindType(name);
-    if (!type) continue;
-    try {
-      container->Resolve(*type);
-    } catch (const engine::Error& e) {
-      if (missing.empty()) throw;
-      engine::logWarning(fmt::format("Boot: {} is left out: {}", name, e.what()));
-    }
+    if (!type) throw engine::Error(fmt::format("Boot: there is no module {}", name));
+    container->Resolve(*type);
   }
-}
-
-// The first service that the start of the game would look for in vain. Each is built here unless a module has
-// asked for it before.
-std::string missingForTheStart() {
-  auto need = []<class... T>(std::type_identity<T>...) {
-    (container->Resolve<T>(), ...);
-    (container->InstanceLocator().Get<T>(), ...);  // one that failed before is not told again
-  };
-  try {
-    need(std::type_identity<IPlayerConsentsPresenter>(),
-         std::type_identity<Controllers::IPresentationControllerStack>(),
-         std::type_identity<IFirstTimePlayingProvider>(),
-         std::type_identity<Controllers::IMainViewControllerFactory>(),
-         std::type_identity<IMainLevelFlowFactory>());
-  } catch (const engine::Error& e) {
-    return e.what();
-  }
-  return {};
 }
 
 Step RunBoot(bool wholeGame) {
@@ -192,13 +162,8 @@ Step RunBoot(bool wholeGame) {
     resolve(modulesOfTheGame);
   else
     resolve(modulesOfTests);
-  const std::string missing = wholeGame ? missingForTheStart() : "";
   container->InstanceLocator().Get<LifeCycle>()->BootWasCompleted();
-  if (!wholeGame) co_return;
-  if (missing.empty())
-    co_yield Boot::StartGame(&container->InstanceLocator());
-  else
-    engine::logWarning("Boot: the game can't start yet: " + missing);
+  if (wholeGame) co_yield Boot::StartGame(&container->InstanceLocator());
 }
 
 void start(bool wholeGame) {
