@@ -85,8 +85,8 @@ void PvpBulletAnimator::MarinescapeInitialized(VisualBoard& visualBoard) {
 }
 
 void PvpBulletAnimator::destroyed() {
-  if (battleVisualSystem_) {
-    battleVisualSystem_->BulletPositioner = nullptr;
+  if (battleVisualSystem_ && battleVisualSystem_->BulletPositioner == this) {
+    battleVisualSystem_->BulletPositioner = defaultBulletPositioner_;  // another battle may follow
     battleVisualSystem_->BoardRectModifierOverrider = nullptr;
   }
   for (auto* pool : {&bulletPool_, &bulletImpactPool_})
