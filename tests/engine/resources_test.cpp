@@ -8,6 +8,7 @@
 #include "engine/storage/Codecs.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
+#include "support/Zip.h"
 
 namespace {
 
@@ -148,10 +149,7 @@ TEST_F(ResourcesTest, BundlesAreFoldersOrZips) {
   const char* list = R"({"name":"levels","assets":[{"name":"Set","path":"map/set.asset.json"}],"scenes":[]})";
   folder.write("x.assetbundle/bundle.json", list);
   folder.write("x.assetbundle/map/set.asset.json", R"({"type":"Settings","untouched":9})");
-  ASSERT_EQ(std::system(("cd " + folder.path() +
-                         "/x.assetbundle && python3 -m zipfile -c ../y.assetbundle bundle.json map/")
-                            .c_str()),
-            0);
+  folder.write("y.assetbundle", zipOf(folder.path() + "/x.assetbundle"));
   for (const char* file : {"/x.assetbundle", "/y.assetbundle"}) {
     auto a = Bundle::openFile(folder.path() + file), b = Bundle::openFile(folder.path() + file);
     ASSERT_TRUE(a) << file;

@@ -1,9 +1,13 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "content/bundles/AssetBundleAnalytics.h"
+#include "content/bundles/AutomaticAssetBundles.h"
 #include "engine/device/Figures.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Bundle.h"
 #include "engine/scene/Scene.h"
+#include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "meta/world/map/MapLoader.h"
@@ -11,8 +15,21 @@
 #include "support/Game.h"
 
 using namespace Dunmere;
+using namespace QuellarModules::AutomaticAssetBundles;
 
 namespace {
+
+struct NoReports final : QuellarModules::AssetBundles::IAnalyticsReporter {
+  using Text = const std::string&;
+  void ReportAssetBundleDownloadCompleted(Text, Text, std::uint64_t) override {}
+  void ReportAssetBundleDownloadStarted(Text, Text) override {}
+  void ReportAssetBundleDownloadFailed(Text, Text, Text) override {}
+  void ReportAssetBundleLoadFromCacheFailed(Text, Text, Text) override {}
+  void ReportNullAssetBundle(Text, Text) override {}
+};
+struct EverythingIsGenerated final : QuellarModules::Autogeneration::IAutogenerationQuerier {
+  bool IsGenerated(const QuellarModules::Autogeneration::IAutogenerationType&) override { return true; }
+};
 
 // Scenes of a test's own, in the running game.
 class SceneLoading : public testing::Test {
@@ -24,8 +41,24 @@ class SceneLoading : public testing::Test {
   }
   SceneLoading() {
     folder.write("resources/Scenes/Empty.scene.json", R"({"objects":[]})");
+    std::string entries, files;
+    for (const char* id : {"sea", "empty", "cut", "zip", "missing"}) {
+      const std::string file = fmt::format(R"("Scenes/{}.assetbundle")", id),
+                        comma = files.empty() ? "" : ",";
+      entries += fmt::format(R"({}{{"AssetId":{},"Filename":{}}})", comma,
+                             RunTime::AssetIdentifier(id).GetHashCode(), file);
+      files += comma + file;
+    }
+    folder.write("resources/AutomaticAssetBundleUrlDatabase.asset.json",
+                 R"({"type":"AssetBundleUrlDatabase","entries":[)" + entries + "]}");
+    folder.write("resources/LocalBundlesDatabase.json", R"({"filenames":[)" + files + "]}");
     game = std::make_unique<Game>(options(folder.path()));
     game->exceptionsExpected = true;
+    system = AutomaticAssetBundlesSystemBuilder::Build(&downloader, &parameters);
+    auto rules = container.Configuration.ForAll();
+    rules.WhenInjecting<RunTime::IDownloadRequestFactory>().UseObject(system.RequestFactory);
+    rules.WhenInjecting<QuellarModules::Autogeneration::IAutogenerationQuerier>().UseObject(&querier);
+    loaders = container.Resolve<Scenes::ISceneLoaderFactory>();
   }
   void bundle(const std::string& id, const std::string& file, std::string_view text) {
     folder.write("streaming/Scenes/" + id + ".assetbundle/" + file, text);
@@ -51,8 +84,13 @@ class SceneLoading : public testing::Test {
 
   Folder folder;
   std::unique_ptr<Game> game;
+  NoReports reporter;
+  QuellarModules::AssetBundles::AssetBundleDownloader downloader{reporter};
+  AutomaticAssetBundlesParameters parameters;
+  AutomaticAssetBundlesSystem system;
+  EverythingIsGenerated querier;
   DIContainer container;
-  Scenes::ISceneLoaderFactory& loaders = *container.Resolve<Scenes::ISceneLoaderFactory>();
+  Scenes::ISceneLoaderFactory* loaders = nullptr;
 };
 
 TEST_F(SceneLoading, ASceneComesWithItsOwnPartsAndTakesThemAlong) {
@@ -66,7 +104,7 @@ TEST_F(SceneLoading, ASceneComesWithItsOwnPartsAndTakesThemAlong) {
   });
   events->LoadingProgressChanged.add([&](const std::string&, float) { ++progress; });
 
-  auto first = loaders.Create("sea"), second = loaders.Create("sea");
+  auto first = loaders->Create("sea"), second = loaders->Create("sea");
   EXPECT_EQ(run(first->Load(events.get())), "");
   EXPECT_EQ(run(second->Load(events.get())), "")
       << "one level's sea may still stand when the next one's comes";
@@ -86,12 +124,12 @@ TEST_F(SceneLoading, BrokenBundlesAreTold) {
   bundle("empty", "Rock.template.json", "{}");
   bundle("cut", "cut.scene.json", R"({"objects":[{"name":"Se)");
   folder.write("streaming/Scenes/zip.assetbundle", "PK");
-  const std::pair<const char*, const char*> cases[] = {{"missing", "There is no bundle"},
+  const std::pair<const char*, const char*> cases[] = {{"missing", "did not come with the game"},
                                                        {"empty", "holds no scene"},
                                                        {"cut", "cut.scene.json"},
                                                        {"zip", "zip file"}};
   for (auto [id, told] : cases) {
-    auto loader = loaders.Create(id);
+    auto loader = loaders->Create(id);
     const std::size_t lines = game->log.size();
     const std::string fault = run(loader->Load(Scenes::CreateSceneLoaderEvents().get()));
     EXPECT_TRUE(fault.starts_with("Unable to load location, error: ")) << fault;
@@ -162,9 +200,10 @@ TEST(MapLoader, LoadsFourAreasAtATimeAndHoldsOneMap) {
 // The game's own: every area comes and goes without a complaint.
 TEST(Town, ConsistsOfThreeAreas) {
   engine::App::Options options;
-  options.scene = "Widgets";
+  options.scene = "Lagoon";
   Game game(options);
   DIContainer container;
+  BootStrapping::Boot::Configure(container);
   auto& loader = *container.Resolve<Map::IMapLoader>();
   EnumeratorResult<Map::IMapDatabase*> database;
   Fiber fiber;

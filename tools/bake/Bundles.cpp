@@ -1,8 +1,11 @@
 #include "bake/Bundles.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "bake/Atlas.h"
+#include "engine/storage/Codecs.h"
 #include "engine/types/JsonText.h"
 
 namespace bake {
@@ -100,6 +103,34 @@ Bundles::Bundles(const fs::path& assets) : assets_(assets) {
 
 void Bundles::make(Output& output) const {
   for (const Bundle& bundle : bundles_) output.attempt([&] { make(bundle, output); });
+  output.attempt([&] { makeDatabases(output); });
+}
+
+// Where the game finds each bundle. All come with it: whoever takes one out of the package and hosts it
+// elsewhere strikes it off the list of local ones.
+void Bundles::makeDatabases(Output& output) const {
+  std::map<std::string, std::string> files;  // by path
+  std::map<std::int32_t, std::string> ids;
+  for (const Bundle& bundle : bundles_) {
+    const std::string file = fs::relative(bundle.folder, assets_ / "streaming").generic_string();
+    files[file] = bundle.folder.stem().string();
+    const auto [other, isNew] = ids.emplace(engine::codecs::textHash(files[file]), file);
+    if (!isNew)
+      throw std::runtime_error(fmt::format("{}: rename it, {} has the same id", file, other->second));
+  }
+  List entries, local;
+  for (const auto& [file, name] : files) {
+    entries.push_back(
+        Table{{"AssetId", engine::codecs::textHash(name)}, {"Filename", file}, {"IsLocal", true}});
+    local.push_back(file);
+  }
+  auto write = [&](const char* file, Table table) {
+    const std::string text = engine::writeJson(std::move(table), true);
+    output.make({file}, text, [&] { output.write(file, text); });
+  };
+  write("resources/AutomaticAssetBundleUrlDatabase.asset.json",
+        {{"type", "AssetBundleUrlDatabase"}, {"entries", std::move(entries)}});
+  write("resources/LocalBundlesDatabase.json", {{"filenames", std::move(local)}});
 }
 
 void Bundles::make(const Bundle& bundle, Output& output) const {

@@ -28,6 +28,7 @@ class Bundles {
     std::set<std::string> names;            // all that its files refer to
   };
   void make(const Bundle& bundle, Output& output) const;
+  void makeDatabases(Output& output) const;
 
   std::filesystem::path assets_;
   std::vector<Bundle> bundles_;

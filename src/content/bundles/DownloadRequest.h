@@ -2,25 +2,14 @@
 
 #include <functional>
 #include <memory>
-#include <string>
-#include <vector>
 
-#include "engine/resources/Bundle.h"
-#include "foundation/fibers/Step.h"
+#include "content/bundles/AssetBundleDownloader.h"
+#include "content/bundles/AssetIdentifier.h"
 
 // How a module gets a package of assets, wherever that lies.
 namespace QuellarModules::AutomaticAssetBundles::RunTime {
 
-struct AssetIdentifier {
-  std::string Id;
-  std::vector<std::string> Tags;
-};
-
-struct DownloadResult {
-  std::shared_ptr<engine::Bundle> assetBundle;  // none after a failure
-  std::string error;
-  bool Success() const { return error.empty() && assetBundle; }
-};
+using AssetBundles::DownloadResult;
 
 class IDownloadRequest {
  public:
@@ -32,6 +21,7 @@ class IDownloadRequest {
 class IDownloadRequestFactory {
  public:
   virtual ~IDownloadRequestFactory() = default;
+  // Throws for an asset that no database knows.
   virtual std::unique_ptr<IDownloadRequest> CreateRequest(const AssetIdentifier& assetId) = 0;
 };
 

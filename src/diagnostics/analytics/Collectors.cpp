@@ -94,14 +94,7 @@ Step CollectorClient::Post(std::string body, EnumeratorResult<Answer> answer) co
 }
 
 std::int32_t UserIdHash(std::string_view id) {
-  const std::u16string units = codecs::toUtf16(id);
-  std::uint32_t a = 5381, b = 5381;
-  for (std::size_t i = 0; i < units.size() && units[i]; i += 2) {
-    a = a * 33 ^ units[i];
-    if (i + 1 == units.size() || !units[i + 1]) break;
-    b = b * 33 ^ units[i + 1];
-  }
-  return std::int32_t(a + b * 1566083941u);
+  return codecs::textHash(id.substr(0, id.find('\0')), 5381);
 }
 
 std::uint32_t UserIdNumber(std::string_view id) {

@@ -151,4 +151,19 @@ const Font::Glyph& Font::glyph(std::uint32_t index, int size, int outline) {
   return glyphs_.emplace(key, made).first->second;
 }
 
+bool isWordCharacter(char32_t letter) {
+  switch (hb_unicode_general_category(hb_unicode_funcs_get_default(), letter)) {
+    case HB_UNICODE_GENERAL_CATEGORY_UPPERCASE_LETTER:
+    case HB_UNICODE_GENERAL_CATEGORY_LOWERCASE_LETTER:
+    case HB_UNICODE_GENERAL_CATEGORY_TITLECASE_LETTER:
+    case HB_UNICODE_GENERAL_CATEGORY_MODIFIER_LETTER:
+    case HB_UNICODE_GENERAL_CATEGORY_OTHER_LETTER:
+    case HB_UNICODE_GENERAL_CATEGORY_DECIMAL_NUMBER:
+    case HB_UNICODE_GENERAL_CATEGORY_CONNECT_PUNCTUATION:
+      return true;
+    default:
+      return false;
+  }
+}
+
 }  // namespace engine

@@ -55,4 +55,7 @@ class Font {
   std::uint32_t generation_ = 0;
 };
 
+// A letter or digit of any script, or what joins words, such as "_".
+bool isWordCharacter(char32_t letter);
+
 }  // namespace engine

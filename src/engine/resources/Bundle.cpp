@@ -21,8 +21,9 @@ std::string lower(std::string_view text) {
   return result;
 }
 
-// A path that leads out of its bundle is refused: bundles come from outside.
-bool staysInside(std::string_view path) {
+}  // namespace
+
+bool resources::staysInside(std::string_view path) {
   if (path.empty() || path[0] == '/' || path.find('\\') != path.npos || path.find('\0') != path.npos)
     return false;
   for (std::size_t at = 0; at <= path.size();) {
@@ -32,8 +33,6 @@ bool staysInside(std::string_view path) {
   }
   return true;
 }
-
-}  // namespace
 
 std::shared_ptr<Bundle> Bundle::openFile(const std::string& path, std::string* fault) {
   std::error_code none;
@@ -54,7 +53,7 @@ std::shared_ptr<Bundle> Bundle::openFile(const std::string& path, std::string* f
     if (const List* assets = list["assets"].asList())
       for (const Value& a : *assets) {
         Entry e{a["name"].text(), a["path"].text(), {}, false};
-        if (e.name.empty() || !staysInside(e.path))
+        if (e.name.empty() || !resources::staysInside(e.path))
           throw FormatError(
               fmt::format("{}: \"{}\" at \"{}\" is no asset of a bundle", listFile, e.name, e.path));
         bundle->entries_.push_back(std::move(e));
@@ -94,8 +93,8 @@ std::string Bundle::bytes(const std::string& path) const {
 bool Bundle::is(const Entry& entry, std::string_view name) {
   if (lower(entry.name) == name) return true;
   const std::string path = lower(entry.path);
-  const std::size_t file = path.rfind('/') + 1;
-  return path == name || std::string_view(path).substr(0, path.find('.', file)) == name;
+  return path == name ||
+         (name.size() > path.rfind('/') + 1 && path.starts_with(name) && path[name.size()] == '.');
 }
 
 bool Bundle::contains(std::string_view name) const {
@@ -118,7 +117,7 @@ resources::Loaded Bundle::readScene(std::string_view name) {
   for (const std::string& path : scenes_) {
     if (resources::nameOf(path) != name) continue;
     const resources::FileKind* kind = resources::kindOf(path);
-    if (!path.ends_with(".scene.json") || !kind || !staysInside(path)) break;
+    if (!path.ends_with(".scene.json") || !kind || !resources::staysInside(path)) break;
     resources::ReadingFrom self(this);
     return kind->load(bytes(path), file_ + "/" + path, std::string(name));
   }

@@ -13,7 +13,7 @@ class ZipFile;
 
 // A package of assets: a zip file with a "bundle.json" that lists them, or a folder with or without one. Two
 // openings of one bundle are two handles with objects of their own. Names are found short ("LevelDatabase")
-// or as the path with or without its ending, whatever the case. References in its files look into the bundle
+// or as the path with or without its endings, whatever the case. References in its files look into the bundle
 // first, then into the resources.
 class Bundle {
  public:

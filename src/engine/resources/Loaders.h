@@ -27,6 +27,9 @@ void forget(const Loaded& asset);
 // The asset as an object of the wanted class, or as a component of that class that a template carries.
 void* as(const Loaded& asset, const std::type_info& wanted);
 
+// A path that leads out of its folder is refused: bundles come from outside.
+bool staysInside(std::string_view path);
+
 // While this lives, references look into that bundle first; none: only into the resources, whose assets
 // outlive every bundle.
 class ReadingFrom {

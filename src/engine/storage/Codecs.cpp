@@ -126,8 +126,8 @@ namespace {
 std::string hmac(const EVP_MD* digest, std::string_view key, std::string_view bytes) {
   unsigned char out[EVP_MAX_MD_SIZE];
   unsigned int size = 0;
-  if (!HMAC(digest, key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()),
-            bytes.size(), out, &size))
+  if (!HMAC(digest, key.data(), static_cast<int>(key.size()),
+            reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), out, &size))
     throw Error("A signature failed");
   return {reinterpret_cast<char*>(out), size};
 }
@@ -143,6 +143,16 @@ std::string hmacSha256(std::string_view key, std::string_view bytes) {
 
 bool equalInConstantTime(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
+}
+
+std::int32_t textHash(std::string_view text, std::uint32_t start) {
+  const std::u16string units = toUtf16(text);
+  std::uint32_t even = start, odd = start;
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    std::uint32_t& sum = i % 2 ? odd : even;
+    sum = sum * 33 ^ units[i];
+  }
+  return static_cast<std::int32_t>(even + odd * 1566083941u);
 }
 
 std::string randomBytes(std::size_t count) {

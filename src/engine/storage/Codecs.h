@@ -25,6 +25,9 @@ std::string hmacSha1(std::string_view key, std::string_view bytes);
 std::string hmacSha256(std::string_view key, std::string_view bytes);
 bool equalInConstantTime(std::string_view a, std::string_view b);
 
+// A number for a text, the same on every device: stored data hold such numbers.
+std::int32_t textHash(std::string_view text, std::uint32_t start = 0x15051505);
+
 std::string randomBytes(std::size_t count);
 std::string randomGuid();  // version 4, lower case
 

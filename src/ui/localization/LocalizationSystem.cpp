@@ -39,9 +39,9 @@ void AssetBundleHandler::Register() {
                                                        *this);
 }
 
-void AssetBundleHandler::OnStateChanged(ManagedAssetBundles::IManagedAssetbundle& bundle,
-                                        ManagedAssetBundles::IManagedAssetbundle::State newState) {
-  if (newState != ManagedAssetBundles::IManagedAssetbundle::State::AWAITING_CONSUMPTION) return;
+void AssetBundleHandler::OnStateChanged(ManagedAssetBundles::ManagedAssetbundle& bundle,
+                                        ManagedAssetBundles::ManagedAssetbundle::State newState) {
+  if (newState != ManagedAssetBundles::ManagedAssetbundle::State::AWAITING_CONSUMPTION) return;
   if (engine::Bundle* loaded = bundle.AssetBundle()) runtime.UpdateTranslations(AssetBundleReader(*loaded));
   bundle.ConsumeChanges(true);
 }

@@ -18,8 +18,8 @@ class AssetBundleHandler final : public ManagedAssetBundles::IManagedAssetBundle
                      ILocalizationRuntime& runtime)
       : assetBundleManager(assetBundleManager), runtime(runtime) {}
   void Register();
-  void OnStateChanged(ManagedAssetBundles::IManagedAssetbundle& bundle,
-                      ManagedAssetBundles::IManagedAssetbundle::State newState) override;
+  void OnStateChanged(ManagedAssetBundles::ManagedAssetbundle& bundle,
+                      ManagedAssetBundles::ManagedAssetbundle::State newState) override;
 
  private:
   ManagedAssetBundles::IManagedAssetBundleManager& assetBundleManager;
