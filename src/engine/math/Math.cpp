@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 #include <charconv>
 
@@ -45,7 +46,8 @@ float perlinNoise(float x, float y) {
 }
 
 std::uint32_t toBytes(Color c) {
-  auto byte = [](float v) { return static_cast<std::uint32_t>(std::nearbyint(clamp01(v) * 255)); };
+  // Added to so large a number, a float keeps no fraction: the last byte is the nearest one.
+  auto byte = [](float v) { return std::bit_cast<std::uint32_t>(clamp01(v) * 255 + 0x1.8p23f) & 0xFF; };
   return byte(c.r) | byte(c.g) << 8 | byte(c.b) << 16 | byte(c.a) << 24;
 }
 

@@ -79,7 +79,9 @@ void DrawList::triangles(const Vertex* vertices, std::size_t vertexCount, const 
       v.color = (v.color & 0xFFFFFF) |
                 static_cast<std::uint32_t>(static_cast<float>(v.color >> 24) * alpha + 0.5f) << 24;
   }
-  for (std::size_t i = 0; i < indexCount; ++i) indices_.push_back(at + indices[i]);
+  const std::size_t first = indices_.size();
+  indices_.resize(first + indexCount);
+  for (std::size_t i = 0; i < indexCount; ++i) indices_[first + i] = at + indices[i];
 }
 
 // --- cutting at a rectangle -----------------------------------------------------------------------------

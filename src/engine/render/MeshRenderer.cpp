@@ -60,9 +60,14 @@ bool MeshRenderer::convert(const Mesh& mesh) {
     logError("A mesh of \"" + object()->path() + "\" has a triangle beyond its vertices");
     return false;
   }
-  for (std::size_t i = 0; i < count; ++i)
-    vertices_.push_back({mesh.vertices()[i], i < mesh.uv().size() ? mesh.uv()[i] : Vec2{},
-                         i < mesh.colors().size() ? toBytes(mesh.colors()[i] * color) : tint, 0});
+  vertices_.resize(count);
+  for (std::size_t i = 0; i < count; ++i) {
+    Vertex& v = vertices_[i];
+    v.position = mesh.vertices()[i];
+    v.uv = i < mesh.uv().size() ? mesh.uv()[i] : Vec2{};
+    v.color = i < mesh.colors().size() ? toBytes(mesh.colors()[i] * color) : tint;
+    v.effect = 0;
+  }
   if (mesh.normals().size() == count) turnNormals(mesh);
   return !vertices_.empty();
 }
