@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/animation/SkeletalRenderer.h"
 #include "engine/canvas/Canvas.h"
 #include "foundation/fibers/FiberAnimation.h"
 
@@ -174,6 +175,11 @@ void ChestPivotAligner::late() {
   // Views get their layer only when they are shown.
   if (const int layer = targetTransform->object()->layer(); object()->layer() != layer)
     object()->setLayer(layer, true);
+  // It fades with what it stands among.
+  float alpha = 1;
+  for (auto* group : targetTransform->object()->getAllAbove<engine::CanvasGroup>()) alpha *= group->alpha();
+  if (std::exchange(alpha_, alpha) == alpha) return;
+  for (auto* figure : object()->getAllBelow<engine::SkeletalRenderer>(true)) figure->color.a = alpha;
 }
 
 }  // namespace Dunmere::Chests

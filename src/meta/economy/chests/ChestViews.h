@@ -215,6 +215,9 @@ class ChestPivotAligner final : public engine::Component {
   void late() override;
 
   Ref<Place> targetTransform;
+
+ private:
+  float alpha_ = 1;
 };
 class ChestPlayParticleEffect final : public engine::Component {
  public:
