@@ -68,7 +68,8 @@ TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   game->type("belle");
   tapTwice("ProfileEditView/Panel/Confirm");
   EXPECT_TRUE(game->runUntil([&] { return account().GetProfile()->Name() == "Annabelle"; }));
-  EXPECT_TRUE(game->runUntil([&] { return !game->object("ProfileEditView"); }));
+  EXPECT_TRUE(
+      game->runUntil([&] { return !game->object("ProfileEditView") && !game->object("SpinnerView"); }));
   for (const char* kind : {"devices", "profiles"})
     EXPECT_EQ(service.data()[kind].asTable()->size(), 1u) << kind;
 }

@@ -142,6 +142,11 @@ class ProfileEditViewController final : public IProfileEditViewController {
     hasFinalResult = didUpdate = false;
     co_yield Busy(with.dialogs, L::Get(with.strings.loadingText));
     co_yield with.profileAccess.Synchronize({});
+    co_yield Edit(result);
+  }
+
+ private:
+  Step Edit(EnumeratorResult<bool> result) {
     IProfileEditView* view = with.assets.CreateProfileEditView();
     Ref<engine::Object> object = view->gameObject();
     with.viewPresentation.ShowView(view);
@@ -156,7 +161,6 @@ class ProfileEditViewController final : public IProfileEditViewController {
     Close(with.viewPresentation, view, object);
   }
 
- private:
   void Initialize(IProfileEditView* view, const std::shared_ptr<IAvatarSelectionController>& selection) {
     const bool known = with.account.HasValidProfile();
     view->SetAsEditOrCreate(known);
