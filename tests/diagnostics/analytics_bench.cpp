@@ -10,8 +10,8 @@
 
 namespace {
 
-// An event of twenty parameters, beside those that all have, stored and counted on a day that has seen a
-// hundred kinds: under 100 us.
+// An event of twenty parameters, beside those that all have, stored and counted on a day that has seen every
+// kind: under 100 us.
 void LogEvent(benchmark::State& state) {
   auto& app = engine::App::current();
   app.start({.offscreen = true, .scene = "Boot"});
@@ -20,7 +20,7 @@ void LogEvent(benchmark::State& state) {
   auto* analytics = built.Resolve<IAnalytics>();
   int kinds = 0;
   for (const engine::TypeEntry* type : engine::types::withAttribute<QuellarAnalytics::EventAttribute>()) {
-    if (type->module == "tests" || !type->create || kinds == 100) continue;
+    if (type->module == "tests" || !type->create) continue;
     void* event = type->create();
     analytics->LogEventObject(*type->info, event, -1, {});
     type->destroy(event);
@@ -31,7 +31,8 @@ void LogEvent(benchmark::State& state) {
   state.counters["kinds"] = kinds;
   app.reset();
 }
-BENCHMARK(LogEvent)->Unit(benchmark::kMicrosecond);
+// Not more, since no frame passes and each event's upload waits for one.
+BENCHMARK(LogEvent)->Unit(benchmark::kMicrosecond)->Iterations(1000)->Repetitions(5);
 
 // What crash reporting adds to a log line: under 1 us.
 void LogLine(benchmark::State& state) {

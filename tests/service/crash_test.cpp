@@ -175,14 +175,19 @@ TEST(Crash, WhatFailsAtACrashDoesNotStopTheEnd) {
 }
 
 // Whatever can't be read is a new player's; no exception, which would end the game at every start.
-TEST_F(HomeScreen, RecordsCutShortEndNoGame) {
+TEST_F(HomeScreen, NeitherRecordsCutShortNorMissingServicesEndTheGame) {
   startAt(30);
   game->step(60);
   const engine::Value stored = engine::storage::exportAll();
   for (const auto& [key, value] : *stored.asTable())
     if (value.isText() && key != "secret")
       engine::storage::setText(key, value.text().substr(0, value.text().size() / 2));
+  Constants::CLOUD_URL = "http://127.0.0.1:1";  // where nobody is; the other services have no address at all
   restart();
   game->step(120);
+  Constants::CLOUD_URL.clear();
   EXPECT_FALSE(engine::App::current().quitting());
+  int errors = 0;
+  for (const Game::Line& line : game->log) errors += line.type == engine::LogType::Error;
+  EXPECT_LT(errors, 20) << "not one for each event";
 }

@@ -59,24 +59,20 @@ EventCountStore::EventCountStore(const std::string& storageKey)
   if (!loaded.isTable()) return;
   for (const auto& [key, count] : *loaded.asTable())
     if (const auto keys = EventStorageKeys::FromKey(key); keys && !IsExpired(keys->Date))
-      events.set(key, count);
-  if (events.size() != loaded.asTable()->size()) Save();
-}
-
-void EventCountStore::Save() {
-  storage->Save({engine::Table(events)});
+      Events().set(key, count);
+  if (Events().size() != loaded.asTable()->size()) storage->Save(stored);
 }
 
 void EventCountStore::Add(const EventStorageKeys& keys) {
   const std::string key = keys.ToKey();
-  const engine::Value* before = events.find(key);
-  events.set(key, std::int64_t(before ? before->number() : 0) + 1);
-  Save();
+  const engine::Value* before = Events().find(key);
+  Events().set(key, std::int64_t(before ? before->number() : 0) + 1);
+  storage->Save(stored);
 }
 
 std::vector<EventCountPackage> EventCountStore::TakePackages(const PackageMetaData& metaData) {
   std::vector<EventCountPackage> packages;
-  for (const auto& [key, count] : events) {
+  for (const auto& [key, count] : Events()) {
     const EventStorageKeys keys = *EventStorageKeys::FromKey(key);
     auto package = std::find_if(packages.begin(), packages.end(), [&](const EventCountPackage& p) {
       return p.eventDate == keys.Date && p.versionName == keys.VersionName &&
@@ -94,7 +90,7 @@ std::vector<EventCountPackage> EventCountStore::TakePackages(const PackageMetaDa
     }
     package->eventCounts.push_back({keys.EventName, keys.EventSchemaHash, std::int32_t(count.number())});
   }
-  events.clear();
+  Events().clear();
   storage->Delete();
   return packages;
 }

@@ -54,18 +54,18 @@ class EventCountStore final {
  public:
   explicit EventCountStore(const std::string& storageKey);
   void Add(const EventStorageKeys& keys);
-  bool IsEmpty() const { return events.empty(); }
+  bool IsEmpty() const { return Events().empty(); }
   std::vector<EventCountPackage> TakePackages(const PackageMetaData& metaData);  // nothing is left
 
  private:
   struct StoredEvents {
-    engine::Value Events;
+    engine::Value Events = engine::Table();  // key text, count
     void fields(Fields& f) { f("Events", Events); }
   };
-  void Save();
+  engine::Table& Events() const { return *stored.Events.asTable(); }
 
   std::shared_ptr<ILocalStorageObject<StoredEvents>> storage;
-  engine::Table events;  // key text, count
+  StoredEvents stored;
 };
 
 class PackageStore final {
