@@ -138,6 +138,16 @@ TEST_F(Lessons, OneThatIsCutOffLeavesNoDarkness) {
   EXPECT_LE(during, drawCalls() + 8);
 }
 
+// The hand shows a move again some time after a touch.
+TEST_F(Lessons, TheBoardMayGoBeforeTheHand) {
+  open(2);
+  ASSERT_TRUE(teaches());
+  game->tap({10, 900});
+  engine::destroy(levelscreen::visuals()->object());
+  game->step(120);
+  EXPECT_TRUE(game->object("TutorialView"));
+}
+
 TEST_F(Lessons, GoalsAndMovesAreShown) {
   open(1);
   ASSERT_TRUE(teaches());

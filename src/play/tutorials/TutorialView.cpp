@@ -122,6 +122,7 @@ void TutorialView::Setup() {
 }
 void TutorialView::Initialize(IVisualLevelAttempt& attempt) {
   visualLevelAttempt = &attempt;
+  visualBoard = &attempt.VisualBoard();
   boardHighlights = dynamic_cast<engine::Component*>(attempt.VisualBoard().object()->get<IBoardHighlights>());
   dismissButton.button->setActive(false);
   tutorialArrow->setActive(false);
@@ -313,6 +314,7 @@ Step TutorialView::AnimateSwap(Coord from, Coord to) {
 
 // A press stops the hand at once; a swap comes back after a while.
 void TutorialView::frame() {
+  if (!visualBoard) return;
   if (engine::input::primaryWentDown()) Fiber::TerminateIfAble(fiber);
   if (!fiber->IsTerminated()) {
     fiber->Step();

@@ -132,6 +132,7 @@ class TutorialView final : public engine::Component, public IView {
   void ShowSpeaker(bool speaks);
 
   IVisualLevelAttempt* visualLevelAttempt = nullptr;
+  Ref<DunmereGameBoard::VisualBoard> visualBoard;  // may go before this view
   Ref<engine::Component> boardHighlights;
   Ref<engine::RawImage> kingBesideBoard;  // is not seen twice
   float highlightCurrentAlpha = 0, cooldownForSwapAnimation = 0;
