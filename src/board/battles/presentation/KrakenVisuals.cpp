@@ -148,15 +148,16 @@ void KrakenBackgroundVisuals::FindTargetPieces() {
   }
 }
 
+// The kraken in front took the figure over, and is gone once it was beaten.
 void KrakenBackgroundVisuals::OnTargetWasHit() {
-  if (currentCount_ == targetCount_ || hitAnimations.empty()) return;
+  if (!animator || currentCount_ == targetCount_ || hitAnimations.empty()) return;
   const std::string& state = AnyOf(hitAnimations);
   animator->crossFade(state, 0.05f);
   if (diverAnimator) diverAnimator->crossFade(state, 0.05f);
 }
 
 void KrakenBackgroundVisuals::OnTargetDied() {
-  if (++currentCount_ != targetCount_) return;
+  if (++currentCount_ != targetCount_ || !animator) return;
   animator->play(goalReachedAnimation);
   if (diverAnimator) diverAnimator->play(goalReachedAnimation);
 }
