@@ -6,7 +6,7 @@
 
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
-#include "engine/resources/Resources.h"
+#include "engine/resources/Loaders.h"
 #include "engine/storage/Codecs.h"
 #include "engine/storage/Storage.h"
 #include "engine/types/JsonText.h"
@@ -20,7 +20,7 @@ namespace codecs = engine::codecs;
 namespace {
 
 LocalService* standing = nullptr;
-constexpr std::string_view packageSignature = "desktop";
+constexpr std::string_view packageSignature = "desktop", bundlesPath = "/bundles/tillowby/";
 
 enum Code {
   NoErrorAlreadyLatest = 1,
@@ -134,6 +134,11 @@ void LocalService::layOut(const std::string& path, Table members) {
   laidOut_[path] = std::move(members);
 }
 
+void LocalService::hostBundles(std::string folder) {
+  std::lock_guard lock(guard_);
+  bundles_ = std::move(folder);
+}
+
 void LocalService::setMinCompatibleVersion(std::string versionName) {
   std::lock_guard lock(guard_);
   minCompatibleVersion_ = std::move(versionName);
@@ -173,6 +178,7 @@ Outgoing LocalService::answer(const Incoming& incoming) {
 
 Outgoing LocalService::ownAnswer(const Incoming& incoming) {
   if (Collectors::standAt(incoming.path)) return collectors_.answer(incoming, keep_);
+  if (incoming.path.starts_with(bundlesPath)) return bundle(incoming.path.substr(bundlesPath.size()));
   Request request{incoming, {}, {}, {}, {}};
   try {
     request.body = engine::readJson(incoming.body, incoming.path);
@@ -193,6 +199,13 @@ Outgoing LocalService::ownAnswer(const Incoming& incoming) {
   if (auto laidOut = laidOut_.find(incoming.path); laidOut != laidOut_.end())
     for (const auto& [key, value] : laidOut->second) answer.set(key, copyOf(value));
   return {.body = engine::writeJson(std::move(answer)), .headers = std::move(request.headers)};
+}
+
+Outgoing LocalService::bundle(std::string_view name) const {
+  const std::string file = bundles_ + "/" + std::string(name);
+  if (bundles_.empty() || !engine::resources::staysInside(name) || !engine::resources::fileExists(file))
+    return {.status = 404};
+  return {.body = engine::resources::readFile(file), .contentType = "application/octet-stream"};
 }
 
 std::int32_t LocalService::refusal(const Request& request) {

@@ -33,6 +33,9 @@ class LocalService {
   void layOut(const std::string& path, engine::Table members);
   void setMinCompatibleVersion(std::string versionName);
 
+  // The files of that folder are found below "/bundles/tillowby/".
+  void hostBundles(std::string folder);
+
   // What came to the path, in order; kept from the first call on.
   void keepRequests() { keep_ = true; }
   std::vector<Incoming> received(const std::string& path);
@@ -45,6 +48,7 @@ class LocalService {
  private:
   struct Request;
   Outgoing ownAnswer(const Incoming& incoming);
+  Outgoing bundle(std::string_view name) const;
   std::int32_t refusal(const Request& request);
   std::int32_t carryOut(Request& request, engine::Table& answer);
   std::int32_t usersPart(Request& request, engine::Table& answer);
@@ -55,7 +59,7 @@ class LocalService {
   void save();
 
   std::mutex guard_;
-  std::string file_, minCompatibleVersion_;
+  std::string file_, minCompatibleVersion_, bundles_;
   engine::Table data_;  // kind, key, entry
   struct Nonces {
     std::string now, before;
