@@ -23,9 +23,10 @@ class DownloadedSea : public testing::Test {
   DownloadedSea() {
     engine::resources::open("");
     const fs::path game = fs::absolute(engine::resources::folder());
-    for (const char* part : {"resources", "streaming"})
-      fs::copy(game / part, fs::path(package.path()) / part,
-               fs::copy_options::recursive | fs::copy_options::create_symlinks);
+    for (const auto& file : fs::recursive_directory_iterator(game)) {
+      const fs::path to = package.path() / file.path().lexically_relative(game);
+      file.is_directory() ? void(fs::create_directories(to)) : fs::create_symlink(file.path(), to);
+    }
     engine::Value list =
         engine::readJson(engine::resources::readFile(game / "resources/LocalBundlesDatabase.json"), "");
     std::erase_if(*list.asTable()->find("filenames")->asList(),
@@ -35,7 +36,7 @@ class DownloadedSea : public testing::Test {
     package.write("resources/LocalBundlesDatabase.json", engine::writeJson(list));
     host.write(sea, zipOf((game / "streaming" / sea).string()));
   }
-  ~DownloadedSea() override { engine::resources::open(""); }
+  ~DownloadedSea() override { engine::resources::open(""), engine::web::setPatience(5); }
 
   // The sea behind the level that wants the one that is missing. Each call starts the game anew.
   std::string seaOfTheLevel() {
@@ -51,6 +52,8 @@ class DownloadedSea : public testing::Test {
     return seas->Marinescape() ? seas->Marinescape()->EngineScene().name() : "";
   }
 
+  // The only clock of the real world here is that of the silent host.
+  const bool patient = (engine::web::setPatience(15), true);
   Folder package, storage, host, cloud;
   std::vector<std::string> errors;
 };
