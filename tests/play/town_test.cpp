@@ -128,14 +128,15 @@ TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
   namespace fs = std::filesystem;
   const struct {
     std::string scene, told;
-  } cases[] = {{"", "There is no bundle"}, {R"({"objects":[{"na)", "map-deep.scene.json"}};
+  } cases[] = {{"", "did not come with the game"}, {R"({"objects":[{"na)", "map-deep.scene.json"}};
   for (const auto& [scene, told] : cases) {
     SCOPED_TRACE(told);
     const Folder damaged;
     const fs::path whole = fs::absolute("build/content"), copy = damaged.path();
     fs::create_directories(copy / "streaming/Scenes");
     fs::create_symlink(whole / "resources", copy / "resources");
-    fs::create_symlink(whole / "streaming/Levels", copy / "streaming/Levels");
+    for (const char* kept : {"streaming/Levels", "streaming/generated.assetbundle"})
+      fs::create_symlink(whole / kept, copy / kept);
     for (const auto& bundle : fs::directory_iterator(whole / "streaming/Scenes"))
       if (bundle.path().stem() != "map-deep")
         fs::create_symlink(bundle, copy / "streaming/Scenes" / bundle.path().filename());
