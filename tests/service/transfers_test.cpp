@@ -5,6 +5,7 @@
 #include "cloud/client/QuellarRequest.h"
 #include "cloud/sync/CloudConfiguration.h"
 #include "cloud/sync/UserSettingsBackup.h"
+#include "content/bundles/AvailableAssetBundles.h"
 #include "engine/storage/Codecs.h"
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
@@ -62,6 +63,44 @@ TEST_F(TransfersTest, ANewerConfigurationComesIntoForce) {
   EXPECT_TRUE(ran.value());
   built.Resolve<CloudSynchronization::ICloudSynchronizableDataDistributor>()->Deliver();
   EXPECT_EQ(lives.Get()->LifeRegenerationTime, 60);
+}
+
+TEST_F(TransfersTest, ANewerListOfBundlesIsKept) {
+  using namespace AssetBundles;
+  DIContainer& built = container();
+  auto* offered = built.Resolve<IAvailableAssetBundleHandler>();
+  EXPECT_TRUE(offered->AvailableAssetBundles().empty());
+  int updates = 0;
+  offered->AvailableAssetBundlesUpdated.add([&](const AssetBundleInfos&) { ++updates; });
+  auto synchronize = [&](engine::Table answer) {
+    service.layOut("/game/v1/asset-bundles/get", std::move(answer));
+    EnumeratorResult<bool> ran;
+    run(built.Resolve<CloudSynchronization::ICloudSynchronizer>()->Synchronize(ran, true));
+    built.Resolve<CloudSynchronization::ICloudSynchronizableDataDistributor>()->Deliver();
+  };
+  const engine::Table reef{{"URL", "https://host/reef-7"}, {"Filename", "reef"}, {"ExternalId", "r"}};
+  synchronize({{"returnCode", 0}, {"version", 7}, {"assetBundles", engine::Table{{"Reef", reef}}}});
+  ASSERT_EQ(offered->AvailableAssetBundles().size(), 1u);
+  EXPECT_EQ(offered->AvailableAssetBundles().at("Reef").Url, "https://host/reef-7");
+  synchronize({{"returnCode", 1}, {"version", 7}});
+  synchronize({{"returnCode", 0}, {"version", 8}});
+  EXPECT_EQ(offered->AvailableAssetBundles().size(), 1u) << "an answer without a list changes nothing";
+  EXPECT_EQ(updates, 1);
+
+  auto storage = SignedStorageObject<Persistance::PersistableState>("AssetBundleManager", "PersistedState");
+  Persistance::PersistableState kept = storage->Load();
+  EXPECT_EQ(kept.AvailableAssetBundlesVersion, 7);
+  auto restart = [&] {
+    PersistableStateCache cache(storage);
+    AvailableAssetBundleHandler handler(
+        cache, *built.Resolve<QuellarCloud::Api::IRequestFactory>(),
+        *built.Resolve<QuellarCloud::TargetingParameters::ITargetingParametersHandler>());
+    return handler.AvailableAssetBundles().size();
+  };
+  EXPECT_EQ(restart(), 1u);
+  --kept.LastSeenBundleVersion;
+  storage->Save(kept);
+  EXPECT_EQ(restart(), 0u) << "another version of the game";
 }
 
 // The device's side of a sign-in.
