@@ -1,6 +1,8 @@
 #include <cstdio>
 #include <random>
+#include <set>
 
+#include "board/battles/BattleTargets.h"
 #include "board/engine/AttackSystem.h"
 #include "board/piecevisuals/VisualRock.h"
 #include "board/rules/Goals.h"
@@ -13,7 +15,9 @@
 #include "play/flow/PlayLevelFlow.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/stages/LevelAttempts.h"
+#include "player/account/Account.h"
 #include "support/Game.h"
+#include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
 #include "support/Memory.h"
@@ -248,49 +252,69 @@ TEST_F(LevelOnScreen, EveryLevelIsShownWithoutAComplaintLong) {
   }
 }
 
-// Somebody taps and swipes anywhere for an hour, in a minute: in levels, of which one ends now and then, and
-// at home between them.
-TEST_F(LevelOnScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
-  engine::App::Options boot;
-  boot.scene = "Boot";
-  Game game(boot);
+// Somebody taps and swipes anywhere for an hour, in a minute: in levels, battles and duels, of which one ends
+// now and then, also in the middle of an attack, and at home between them.
+TEST_F(HomeScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
+  startAt(play::place("Level009") - 1);
+  levelscreen::forgoDynamicLessons();
+  ASSERT_TRUE(isHome());
+  // Who has a name isn't asked for it on the way.
+  auto* account = get<QuellarModules::AccountModule::IAccount>();
+  Fiber naming;
+  ASSERT_TRUE(game->runUntil(
+      [&] {
+        if (!naming.Step()) naming.Start(account->SetProfileInformation("Ahab", nullptr, {}));
+        return account->HasValidProfile();
+      },
+      6000));
+  using levelscreen::board;
   std::mt19937 random(7);
   int won = 0;
+  std::set<std::string> fought;  // the first target of each stage
   auto pick = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
-  auto play = [&](int minutes) {
+  // The least memory in use on the way: some places need more than others.
+  auto touch = [&](int minutes) {
+    double least = 1e9;
     for (int frames = minutes * 3600, next = 0; frames > 0;) {
       Vec2 from{static_cast<float>(pick(1080)), static_cast<float>(pick(1850))};
       Vec2 step = pick(2) ? Vec2{pick(2) ? 120.0f : -120.0f, 0} : Vec2{0, pick(2) ? 120.0f : -120.0f};
       // The way out of the shop is small, and the way into a level is what matters here.
       const char* door =
           pick(2) ? "ShopView/Panel/Close" : "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
-      if (pick(30) == 0 && game.object(door)) from = Game::centreOf(door), game.tap(from);
-      pick(4) ? game.drag(from, from + step, 2) : game.tap(from);
-      game.log.clear();
+      if (pick(30) == 0 && game->object(door)) from = Game::centreOf(door), game->tap(from);
+      pick(4) ? game->drag(from, from + step, 2) : game->tap(from);
+      game->log.clear();
       int pause = pick(30);
-      game.step(pause);
+      game->step(pause);
       frames -= pause + 5;
+      const auto* battle = board() ? board()->GetSystem<BattleTargetSystem>() : nullptr;
+      if (battle && !battle->BattleTargetPieces().empty())
+        fought.insert(battle->BattleTargetPieces().front()->Definition().id);
+      if (next % 20 == 0) least = std::min(least, memoryInUse());
       if (--next < -120 && board()) {
         next = 0;
-        auto& container = *Dunmere::BootStrapping::Boot::Container();
-        auto& inventory = *container.Resolve<IInventoryService>();
+        auto& inventory = *get<IInventoryService>();
         for (const char* item :
              {"Life", "BoosterRocket", "BoosterBomb", "BoosterMagic", "BoosterClearSingle"})
           inventory.Set(item, 5, std::nullopt);  // for an hour
         if (pick(4) == 0) {
-          container.Resolve<IMainProgressionModelWriter>()->SetProgress(
-              pick(8));  // there shall be levels all the time, and nobody asks for a name
+          // There shall be levels all the time, and none with a lesson: it would wait for the right touch.
+          const char* following[] = {"Level009", "Level010", "Battle001", "Duel001", "Kraken001", "Crab001"};
+          get<IMainProgressionModelWriter>()->SetProgress(play::place(following[pick(std::size(following))]) -
+                                                          2);
           board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete(), ++won;
         } else
           board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
       }
     }
-    return memoryInUse();
+    return least;
   };
-  const double before = play(15), after = play(45);
-  std::printf("%.1f MB after a quarter of an hour, %.1f MB after an hour\n", before, after);
+  touch(15), touch(15);  // everything is loaded once
+  const double before = touch(15), after = touch(15);
+  std::printf("%.1f MB at least in the third quarter of the hour, %.1f MB in the last\n", before, after);
   EXPECT_LT(after, before + 1);
   EXPECT_GT(won, 5) << "nothing was left to touch";
+  EXPECT_GT(fought.size(), 3u);
 }
 
 }  // namespace
