@@ -179,6 +179,21 @@ TEST_F(HostedBundles, TheVersionBeforeServesUntilTheNextIsHere) {
   EXPECT_FALSE(bundles.GetAssetBundle("Main"));
 }
 
+TEST_F(HostedBundles, RecordsThatWereCutShortCountAsNone) {
+  PlayerPrefsUnsignedString plain("test", "plain");
+  PlayerPrefsSignedString sealed("test", "signed");
+  plain.Save(R"({"bundles":{"Main":{"URL":"htt)"), sealed.Save(R"({"AvailableAssetBundlesVersion":7,"Ava)");
+  class ExternalAssets::RememberedAssetBundles remembered(
+      std::make_shared<LocalStorageJSONObject<ExternalAssets::RememberedAssetBundlesState>>(
+          std::make_shared<PlayerPrefsUnsignedString>(plain)));
+  EXPECT_TRUE(remembered.GetRememberedAssetBundleIds().empty());
+  EXPECT_EQ(log.lines.size(), 1u);
+  AssetBundles::PersistableStateCache list(
+      SignedStorageObject<AssetBundles::Persistance::PersistableState>("test", "signed"));
+  EXPECT_EQ(list.Get().AvailableAssetBundlesVersion, 0);
+  EXPECT_EQ(log.lines.size(), 2u);
+}
+
 TEST_F(HostedBundles, ManagedOnesAreSharedAndGoWhenAllAreDone) {
   using namespace ManagedAssetBundles;
   using State = ManagedAssetbundle::State;
