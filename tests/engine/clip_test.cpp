@@ -129,6 +129,15 @@ TEST_F(ClipTest, FaultsAreToldOnceAndHarmNothing) {
   EXPECT_FALSE(player->playing());
 }
 
+TEST_F(ClipTest, ThatItsObjectGoesAsItBeginsIsNoFault) {
+  auto* player = sea->add<ClipPlayer>();
+  player->add(resources::load<AnimationClip>("swim"), "swim");
+  player->play("swim");
+  destroy(sea);
+  app.step();
+  EXPECT_EQ(log.count(LogType::Error), 0);
+}
+
 TEST_F(ClipTest, AnimatorsShowStatesByTime) {
   auto* animator = sea->add<Animator>();
   animator->setStates(resources::load<AnimatorStates>("fish"));

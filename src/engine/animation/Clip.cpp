@@ -103,6 +103,7 @@ struct ClipTargets::Target {
   void resolve(Object* root) {
     Place* place = path.empty() ? root->place() : root->place()->find(path);
     if (!place) return fail(root, "there is no such object");
+    if (place->object()->dying()) return;  // its last frame shows what it showed
     object = place->object();
     std::string_view name = field;
     if (typeName == "Object") {
