@@ -131,7 +131,6 @@ TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
 // What the store can do to a purchase, and what the player has then: at once, and after the next start.
 TEST_F(Purchases, EndAsTheStoreEndsThem) {
   using Screen = StorePlan::Screen;
-  using Sale = StorePlan::Sale;
   struct {
     const char* what;
     Screen screen;
