@@ -106,19 +106,31 @@ TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
       << "as if it had been spent when the attempt began";
 }
 
-TEST_F(Economy, WhoHasLostTheLastLifeBuysARefillAndPlaysOn) {
+TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
   startAt(1);
   ASSERT_TRUE(isHome());
-  own(900, 1), tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  own(899, 1), tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(levelscreen::enter(*game));
   auto& moves = levelscreen::board()->MovesTracker;
-  moves.AddMoves(-moves.CurrentMoves());
-  ASSERT_TRUE(game->runUntil([&] { return shows("ContinueViewCollectGoal"); }));
-  game->step(60), tap("ContinueViewCollectGoal/Board/Close");
+  auto spendAllMoves = [&] {
+    moves.AddMoves(-moves.CurrentMoves());
+    ASSERT_TRUE(game->runUntil([&] { return shows("ContinueViewCollectGoal"); }));
+    game->step(60);
+  };
+  spendAllMoves();
+  tap("ContinueViewCollectGoal/Board/Continue"), buy("Coins1");
+  EXPECT_EQ(amount("Coin"), 1899);
+  EXPECT_FALSE(shows("ShopView")) << "there are coins enough now";
+  tap("ContinueViewCollectGoal/Board/Continue");
+  EXPECT_EQ(amount("Coin"), 999);
+  EXPECT_EQ(moves.CurrentMoves(), 5);
+
+  spendAllMoves();
+  tap("ContinueViewCollectGoal/Board/Close");
   ASSERT_TRUE(game->runUntil([&] { return shows("OutOfLivesView"); }));
   EXPECT_EQ(amount("Life"), 0);
   game->step(60), tap(buyLives);
-  EXPECT_EQ(amount("Coin"), 0);
+  EXPECT_EQ(amount("Coin"), 99);
   EXPECT_TRUE(levelscreen::enter(*game));
   EXPECT_EQ(amount("Life"), 5);
 }
