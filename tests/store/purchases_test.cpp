@@ -245,9 +245,11 @@ TEST_F(Purchases, TheShopStaysClosedWithoutAStore) {
     storePlan().noBilling = noBilling, storePlan().failingQueries = 2;
     start();
     ASSERT_TRUE(isHome());
-    game->tap("MainView/Coins/Plus");
+    game->tap("MainView/Coins/Plus"), game->step(20);
+    EXPECT_TRUE(shows("ShopSpinnerView"));
     ASSERT_TRUE(game->runUntil([&] { return shows("ShopErrorView"); }, 1200));
     game->step(40), game->tap("ShopErrorView/Panel/Continue"), game->step(40);
+    EXPECT_FALSE(shows("ShopSpinnerView"));
     EXPECT_FALSE(shows("ShopErrorView"));
   }
   openShop();  // it only did not answer

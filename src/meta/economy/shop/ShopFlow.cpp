@@ -4,6 +4,7 @@
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/configuration/Configuration.h"
+#include "foundation/fibers/FiberCtrl.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "meta/economy/shop/Shop.h"
@@ -159,7 +160,7 @@ class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<Sho
   Step WaitForUpdatedStore(EnumeratorResult<bool> result) {
     auto spinner = services.controllerFactory.CreateShopSpinnerViewController();
     co_yield Fiber::OnExit{[spinner] { spinner->CloseView(); }};
-    Fiber::Create(ShopSpinnerViewController::Run(spinner), FiberBucket::Pool);
+    FiberCtrl::Pool().Run(ShopSpinnerViewController::Run(spinner), false);
     EnumeratorResult<InAppPurchase::IResult> outcome;
     co_yield services.store.UpdateStoreProducts(outcome);
     result.set(outcome.value().Succeeded);
