@@ -75,6 +75,12 @@ TEST_F(BattleVisuals, ColumnsUnderTargetsGlowUntilTheFirstHit) {
   right->WasHit({});
   game.step(60);
   EXPECT_EQ(glow(3), 0) << "it doesn't stay lit";
+
+  right->WasHit({});  // to its end, and the next one comes at once
+  targets->StageChanged();
+  game.step(30);
+  EXPECT_GT(glow(3), 0.1f);
+  EXPECT_FLOAT_EQ(glow(3), glow(0)) << "all columns under the new targets";
 }
 
 TEST_F(BattleVisuals, ABarTellsTheDamageOfAWholeRunOfHits) {

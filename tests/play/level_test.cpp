@@ -3,6 +3,7 @@
 #include <set>
 
 #include "board/battles/BattleTargets.h"
+#include "board/blockers/Padlocks.h"
 #include "board/engine/AttackSystem.h"
 #include "board/piecevisuals/VisualRock.h"
 #include "board/rules/Goals.h"
@@ -13,9 +14,11 @@
 #include "foundation/composition/Container.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "play/flow/PlayLevelFlow.h"
+#include "play/mainlevels/MainLevelRewards.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/stages/LevelAttempts.h"
 #include "player/account/Account.h"
+#include "support/BareTargets.h"
 #include "support/Game.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
@@ -195,14 +198,20 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   auto stages = std::make_shared<play::LevelStagesData>();
   stages->Stages.push_back({std::make_shared<LevelData>(*play::document(2))});
   document->SetData(stages);
+  auto* reward = container.Resolve<IMainLevelRewardModel>();
+  Dunmere::MainLevels::MainLevelAftermathController pays(
+      *reward, *container.Resolve<Dunmere::MainLevels::IAssetModel>());
   EnumeratorResult<play::LevelAttemptState> result;
-  auto flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create({.Level = document}, result);
+  auto flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create(
+      {.Level = document, .AftermathResponder = &pays}, result);
   FiberRunner fibers;
   fibers.Run(flow->Run());
   ASSERT_TRUE(game.runUntil(idle));
   GameBoard* first = board();
   first->MovesTracker.AddMoves(-2);
   const int left = first->MovesTracker.CurrentMoves();
+  auto* bonus = first->Make<BonusRewardProviderSystem>(*first->Make<BareTargets>(*first));
+  first->AddSystem(bonus)->AddReward(700);
   first->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(
       game.runUntil([&] { return board() != first && result.value() == play::LevelAttemptState::Running; }));
@@ -212,6 +221,7 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
   EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
+  EXPECT_GE(reward->Amount(), 800) << "with the coins of the first stage";
 }
 
 // A piece of three layers, made of an ordinary one.

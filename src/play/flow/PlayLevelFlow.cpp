@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "board/blockers/Padlocks.h"
 #include "board/levels/LevelMending.h"
 #include "board/view/stage/VisualBoardAnimator.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
@@ -191,9 +192,12 @@ Step PlayLevelFlow::Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFl
 bool PlayLevelFlow::TryMoveToNextStage() {
   if (result_.value() != LevelAttemptState::CompletedGoals || !stagesData_) return false;
   const auto count = static_cast<std::int32_t>(stagesData_->Stages.size());
+  std::int32_t bonus = stages_.back()->StageInformation().EarlierBonusReward;
+  if (auto* rewards = stages_.back()->GameBoard().GetSystem<DunmereGameBoard::BonusRewardProviderSystem>())
+    bonus += rewards->RewardAmount;
   while (currentStageIndex_ < count) {
     const auto& next = stagesData_->Stages[static_cast<std::size_t>(currentStageIndex_++)];
-    if (TryEnter(next.Data, {currentStageIndex_, count + 1})) return true;
+    if (TryEnter(next.Data, {currentStageIndex_, count + 1, bonus})) return true;
   }
   return false;
 }

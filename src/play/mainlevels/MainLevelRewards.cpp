@@ -52,9 +52,10 @@ std::shared_ptr<RewardPackage> MainLevelRewardModel::GetReward() const {
 // The coins of a battle's targets are paid too; the last shots may still be under way.
 void MainLevelAftermathController::AftermathStarted(play::IAftermath&, play::ILevelStage& levelStage) {
   rewardModel_.Reset(*levelStage.Data());
+  auto add = [this](std::int32_t coins) { rewardModel_.SetAmount(rewardModel_.Amount() + coins); };
+  add(levelStage.StageInformation().EarlierBonusReward);
   auto* bonus = levelStage.GameBoard().GetSystem<DunmereGameBoard::BonusRewardProviderSystem>();
   if (!bonus) return;
-  auto add = [this](std::int32_t coins) { rewardModel_.SetAmount(rewardModel_.Amount() + coins); };
   add(bonus->RewardAmount);
   bonus->RewardAdded.add(add);
 }

@@ -35,6 +35,7 @@ struct LevelStagesData final : LevelFeatureData {
 
 struct LevelStageInformation {
   std::int32_t CurrentStageIndex = 0, TotalStageCountInLevel = 0;
+  std::int32_t EarlierBonusReward = 0;  // coins that the targets of the stages before have left
   bool IsLastStage() const { return TotalStageCountInLevel == CurrentStageIndex + 1; }
 };
 

@@ -105,6 +105,7 @@ void BattleGridHighlightSystem::late() {
 
 void BattleGridHighlightSystem::OnStageChanged() {
   newStageFresh_ = true;
+  for (const auto& cell : cells_) cell->EndCooldown();
   for (Piece* piece : battleTargetSystem_->BattleTargetPieces()) {
     piece->WasHit.add(Ref<Component>(this), [this, piece](const HitInfo&) { OnWasHit(*piece); });
     SetPiece(*piece, initialCurve);

@@ -63,6 +63,8 @@ class BattleGridHighlightSystem final : public VisualSystem {
         : highlightSystem_(highlightSystem), positionX_(positionX) {}
     void StartGlow(const Curve& curve);
     void FadeOut(const Curve& curve);
+    // The hit that ended a stage doesn't keep the next one's target in the dark.
+    void EndCooldown() { hitTime_ = highlightSystem_.minimumHitCooldown; }
     void Step() {
       if (!fiber_.IsTerminated()) fiber_.Step();
     }

@@ -18,6 +18,7 @@ void SoundReactions::OnInitialized() {
       if (!end || !Piece().IsRemoved()) play(hit);
     });
   if (end) Piece().Removed.add(toTheEnd, [=, this] { play(end); });
+  if (dying) Piece().DeathSequenceStarted.add(toTheEnd, [=, this] { play(dying); });
   if (land) VisualPiece->Landed.add(self, [=, this] { play(land); });
   if (spawn)
     Piece().Busyness.BusyStateChanged.add(self, [=, this] {
