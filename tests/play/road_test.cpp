@@ -1,0 +1,171 @@
+#include <algorithm>
+#include <set>
+
+#include "engine/scene/Scene.h"
+#include "meta/economy/inventory/Inventory.h"
+#include "service/LocalService.h"
+#include "support/HomeScreen.h"
+#include "support/LevelPlay.h"
+#include "ui/tutorials/StepPresentation.h"
+
+namespace {
+
+using BoardEngine::Coord;
+using levelscreen::board;
+
+// Somebody who starts the game for the first time and plays on, with one finger, through whatever it shows.
+class Road : public HomeScreen {
+ protected:
+  static constexpr const char* level = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
+  static constexpr const char* task =
+      "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton";
+
+  Object* shown(std::string_view path) {
+    Object* found = game->object(path);
+    return found && found->activeInScene() ? found : nullptr;
+  }
+  std::int32_t progress() { return get<IMainProgressionModel>()->Progress(); }
+  std::int32_t amount(const char* item) { return get<IInventoryService>()->GetAmount(item); }
+  engine::Vec2 at(Coord cell) { return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2()); }
+
+  // Each screen for a moment, the first time.
+  void look(std::string screen) {
+    if (!std::getenv("PICTURES") || !seen.insert(screen).second) return;
+    game->step(45);
+    picture(std::to_string(100 + seen.size()) + "-" + screen);
+  }
+  // The button that leads on, of the view in front.
+  bool leadsOn() {
+    if (shown("ProfileCreateNameView") && !named) game->type("Anna"), named = true;
+    for (const auto& [view, button] : {
+             std::pair{"ProgressView", ""},  // it goes by itself
+             {"Chest", "/Continue"},
+             {"BoosterUnlockView", "/Board/Take"},
+             {"NotEnoughCurrencyView", "/Panel/Close"},
+             {"ShopView", "/Panel/Close"},
+             {"OutOfLivesView", "/Panel/Buy"},
+             {"ContinueView", "/Board/Close"},
+             {"ProfileCreateNameView", "/Panel/Confirm"},
+             {"ProfileCreateAvatarView", "/Panel/Confirm"},
+             {"ChooseTaskView", "/Panel/Tasks/0"},
+             {"PreAttemptView", "/Board/Play"},
+         })
+      for (engine::Object* root : engine::Scene::current().roots())
+        if (const std::string path = root->name() + button; path.starts_with(view) && shown(path)) {
+          look(root->name());
+          if (*button && shown(path)) game->tap(path);
+          return true;
+        }
+    return false;
+  }
+  // Does what a lesson asks for.
+  bool obeys() {
+    const engine::Vec2 anywhere{540, 700};
+    if (Object* lesson = shown("TutorialOverlayView")) {
+      auto* hand = lesson->getBelow<Dunmere::ViewTutorials::TutorialElementFollower>();
+      return hand && hand->object()->activeInScene() && (game->tap(hand->object()->path()), true);
+    }
+    if (shown("TutorialIntroducePieceView") || shown("TutorialView/Dismiss"))
+      return game->tap(anywhere), true;
+    if (shown("TutorialView/Arrow")) return game->tap("TutorialView/Arrow"), true;
+    if (!board()) return false;
+    const std::vector<Coord> asked = board()->Input.InputWhiteList();
+    if (asked.empty())
+      return shown("TutorialView/DialogArea/Box") && (moves() || (game->tap(anywhere), true));
+    asked.size() > 1 ? game->drag(at(asked[0]), at(asked[1])) : game->tap(at(asked[0]));
+    return true;
+  }
+  bool moves() {
+    if (!board() || !board()->Stability()->IsBoardStable() || !board()->Input.IsBoardInteractable() ||
+        levelscreen::visuals()->IsBusyHandingInput())
+      return false;
+    const auto choices = play::validMoves(*board());
+    if (choices.empty()) return false;
+    look("level" + std::to_string(progress() + 1));
+    const auto best = std::ranges::max_element(choices, {}, &play::Move::value)->info;
+    best.From == best.To ? game->tap(at(best.From)) : game->drag(at(best.From), at(best.To));
+    ++movesMade;
+    return true;
+  }
+  // Nothing may keep the player from his next move for two minutes.
+  void playUntil(const std::function<bool()>& reached) {
+    std::pair<int, int> last;
+    for (int waited = 0; waited < 7200; waited += 10, game->step(10)) {
+      if (!Dunmere::BootStrapping::Boot::Container()) continue;
+      if (reached()) return;
+      if (amount("Life") == 0 && amount("Coin") < 900) {
+        game->setUtc(engine::environment().utc() + engine::TimeSpan::fromSeconds(1860));
+        game->step(70), ++pauses;
+        if (shown("OutOfLivesView/Panel/Close")) game->tap("OutOfLivesView/Panel/Close");
+      }
+      if (obeys() || leadsOn() || moves() || board() || !shown("MainView")) {
+        if (std::exchange(last, {progress(), movesMade}) != last) waited = 0;
+        continue;
+      }
+      look("home" + std::to_string(progress()));
+      const bool works = amount("Amber") >= 100 && shown(task) && lastTask != progress();
+      if (works) lastTask = progress();
+      game->tap(works ? task : level);
+    }
+    std::string screen;
+    for (engine::Object* root : engine::Scene::current().roots())
+      if (root->activeInScene()) screen += root->name() + " ";
+    picture("stuck");
+    FAIL() << "no way on from level " << progress() + 1 << ", before " << screen;
+  }
+  // Until that many levels are won.
+  void playTo(std::int32_t wanted) {
+    playUntil([&] {
+      return progress() >= wanted && !board() && shown("MainView") && !shown("TutorialOverlayView");
+    });
+    for (const Game::Line& line : game->log)  // impatient fingers, and lines that designers read
+      if (line.type != engine::LogType::Plain && line.text != "Level could not be started" &&
+          !line.text.starts_with("TODO: Create booster VFX") &&
+          !line.text.starts_with("Piece::Die() Called on piece already dying"))
+        ADD_FAILURE() << line.text;
+    std::printf("| level %d: %d moves, %d coins, %d amber, %d times out of lives\n", progress(), movesMade,
+                amount("Coin"), amount("Amber"), pauses);
+  }
+  service::LocalService service{folder.path()};
+  int movesMade = 0, lastTask = -1, pauses = 0;
+  bool named = false;
+  std::set<std::string> seen;
+};
+
+// Films, lessons, tasks, a battle and a duel; in between the phone changes its language, a day passes, coins
+// are bought and a life is lost.
+TEST_F(Road, OfAWeek) {
+  start();
+  playTo(3);
+  engine::device::facts().locale = [] { return engine::device::Locale{"de", ""}; };
+  restart();
+  playTo(5);
+  engine::device::facts().locale = [] { return engine::device::Locale{}; };
+  const engine::DateTime now = engine::environment().utc();
+  restart();
+  game->setUtc(now + engine::TimeSpan::fromSeconds(86400));
+  playTo(6);
+  ASSERT_TRUE(levelscreen::collectUntil(*game, [this] {
+    if (!board()) game->tap("MainView/Coins/Plus");
+    return shown("ShopView") != nullptr;
+  }));
+  const int coins = amount("Coin");
+  game->step(60);
+  game->tap("ShopView/Panel/Items/Content/Coins1");
+  EXPECT_TRUE(game->runUntil([&] { return amount("Coin") > coins; }, 1200));
+  playUntil([this] { return board() && levelscreen::idle(); });
+  board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+  playUntil([this] { return amount("Life") == 4; });
+  playTo(12);
+}
+
+// Up to the last level. Who has neither lives nor coins waits for half an hour.
+TEST_F(Road, ToTheLastLevelLong) {
+  const auto last = static_cast<std::int32_t>(play::names().size());
+  startAt(11);
+  levelscreen::forgoDynamicLessons();
+  ASSERT_TRUE(isHome());
+  for (std::int32_t next = 20; progress() < last && !HasFailure(); next += 10) playTo(std::min(next, last));
+}
+
+}  // namespace
