@@ -15,6 +15,8 @@ using Dunmere::BootStrapping::Boot;
 
 // The game of a player who has won levels before.
 class Home {
+  Folder folder_;  // outlives the game, which saves as it ends
+
  public:
   Home() {
     engine::App::Options options;
@@ -29,9 +31,6 @@ class Home {
     game->step(120);
   }
   std::unique_ptr<Game> game;
-
- private:
-  Folder folder_;
 };
 
 }  // namespace

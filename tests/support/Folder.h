@@ -2,18 +2,19 @@
 
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <stdexcept>
 #include <string>
 
-// A folder of a test's own, gone with it.
+// A folder of a test's own, gone with it. It begins empty, whatever a test that was killed has left behind.
 class Folder {
  public:
   Folder() {
-    static int count = 0;
-    path_ = std::filesystem::temp_directory_path() /
-            ("dunmere-test-" + std::to_string(getpid()) + "-" + std::to_string(++count));
-    std::filesystem::create_directories(path_);
+    std::string name = std::filesystem::temp_directory_path() / "dunmere-test-XXXXXX";
+    if (!mkdtemp(name.data())) throw std::runtime_error("There is no room for " + name);
+    path_ = name;
   }
   ~Folder() {
     std::error_code none;
