@@ -200,6 +200,26 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   EXPECT_TRUE(game->object("Sea/lamp/lit")->active()) << "it stands behind the levels too";
 }
 
+TEST_F(Town, WithoutTheAmberNothingIsBoughtAndALevelIsOffered) {
+  startAt(12);
+  ASSERT_TRUE(isHome());
+  get<QuellarModules::Tasks::ITaskTreeProvider>()->GetTaskTree()->CompleteTask("lamp");
+  get<IInventoryService>()->Set("Amber", 99, "");
+  restart();
+  choose();
+  for (const char* answer : {"Close", "Play"}) {
+    game->tap("ChooseTaskView/Panel/Tasks/0"), game->step(60);
+    ASSERT_TRUE(game->object("NotEnoughCurrencyView")) << "the task can be chosen again";
+    picture("not-enough-amber");
+    game->tap(std::string("NotEnoughCurrencyView/Panel/") + answer), game->step(60);
+    EXPECT_FALSE(game->object("NotEnoughCurrencyView"));
+  }
+  EXPECT_FALSE(game->object("ChooseTaskView"));
+  EXPECT_TRUE(game->object("PreAttemptViewCollectGoal"));
+  EXPECT_EQ(amber(), 99);
+  EXPECT_EQ(look("gate"), "");
+}
+
 TEST_F(Town, ATaskIsDoneThoughNobodyWatches) {
   startAt(12);
   ASSERT_TRUE(isHome());
