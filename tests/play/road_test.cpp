@@ -153,7 +153,7 @@ TEST_F(Road, OfAWeek) {
   game->step(60);
   game->tap("ShopView/Panel/Items/Content/Coins1");
   EXPECT_TRUE(game->runUntil([&] { return amount("Coin") > coins; }, 1200));
-  playUntil([this] { return board() && levelscreen::idle(); });
+  playUntil([] { return board() && levelscreen::idle(); });
   board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
   playUntil([this] { return amount("Life") == 4; });
   playTo(12);
