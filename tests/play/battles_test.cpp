@@ -4,6 +4,7 @@
 #include "board/blockers/Padlocks.h"
 #include "board/engine/Health.h"
 #include "board/rules/Goals.h"
+#include "engine/audio/AudioSource.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
@@ -93,6 +94,8 @@ TEST_F(BattlesOnScreen, ADuelIsWonAndLostByAShip) {
   playOn();
   EXPECT_TRUE(game->runUntil([&] { return game->object("PreAttemptViewPvp"); }, 1800)) << "it is tried again";
   EXPECT_EQ(progress(), before);
+  EXPECT_NE(std::ranges::find(engine::audio::played(), "wood-break", &engine::audio::Played::clip),
+            engine::audio::played().end());
   ASSERT_TRUE(levelscreen::enter(*game));
   strikeTo("pvpenemyship", 20);
   playOn();
