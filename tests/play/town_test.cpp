@@ -145,13 +145,13 @@ TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
     startAt(12);
     ASSERT_TRUE(isHome());
     game->step(60);
+    get<IMainLevelStarter>()->TryStartLevel();
+    EXPECT_TRUE(levelscreen::enter(*game));
     std::vector<std::string> errors;
     for (const Game::Line& line : game->log)
       if (line.type != engine::LogType::Plain) errors.push_back(line.text);
     ASSERT_THAT(errors, testing::ElementsAre(testing::AllOf(testing::StartsWith("The town can't be shown"),
                                                             testing::HasSubstr(told))));
-    get<IMainLevelStarter>()->TryStartLevel();
-    EXPECT_TRUE(levelscreen::enter(*game));
     game.reset();
   }
 }

@@ -60,10 +60,12 @@ class LoaderForAssetBundles final : public Interface {
   std::shared_ptr<engine::Bundle> loadedAssetBundle_;
   engine::SceneHandle scene_;
   float progress_ = 0;
+  bool failed_ = false;
 };
 
 template <class Interface, class Events>
 Step LoaderForAssetBundles<Interface, Events>::Load(Events* events) {
+  failed_ = true;  // until it stands
   request_ = downloadRequestFactory_.CreateRequest({sceneGuid_, {}});
   EnumeratorResult<DownloadResult> download;
   co_yield request_->Download(download, nullptr);
@@ -79,11 +81,13 @@ Step LoaderForAssetBundles<Interface, Events>::Load(Events* events) {
   }
   if (!loading->error().empty()) Fail(loading->error());
   scene_ = engine::SceneHandle(name);
+  failed_ = false;
   events->InvokeFinished(sceneGuid_, scene_);
 }
 
 template <class Interface, class Events>
 Step LoaderForAssetBundles<Interface, Events>::Unload() {
+  if (failed_) co_return;  // whoever loaded it was told
   if (!scene_.isLoaded()) {
     engine::logError("Invalid Scene to unload");
     co_return;
