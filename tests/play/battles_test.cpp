@@ -24,9 +24,6 @@ class BattlesOnScreen : public HomeScreen {
     game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
     ASSERT_TRUE(levelscreen::enter(*game));
   }
-  engine::Vec2 at(BoardEngine::Coord cell) {
-    return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2());
-  }
   void move() {
     const auto choices = play::validMoves(*board());
     if (choices.empty()) return;  // it shuffles

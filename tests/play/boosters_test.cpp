@@ -51,7 +51,7 @@ class Boosters : public HomeScreen {
     game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(at).xy());
     game->step(30);
   }
-  void tapCell(Coord cell) { game->tap(levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2())); }
+  void tapCell(Coord cell) { game->tap(at(cell)); }
   bool settled() { return levelscreen::idle() && !panel().DisableAllBoosters; }
 };
 

@@ -17,10 +17,6 @@ using testing::ElementsAre;
 // Somebody new, who does what he is told and nothing else. A finger touches only where the game points.
 class FirstMinutes : public HomeScreen {
  protected:
-  Object* shown(std::string_view path) {
-    Object* found = game->object(path);
-    return found && found->activeInScene() ? found : nullptr;
-  }
   // What the king says, on whatever screen.
   std::string words() {
     for (const char* box : {"TutorialOverlayView", "TutorialView/DialogArea/Box"})
@@ -28,7 +24,6 @@ class FirstMinutes : public HomeScreen {
         if (auto* text = said->getBelow<engine::Text>()) return text->text();
     return "";
   }
-  engine::Vec2 at(Coord cell) { return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2()); }
   void swap(Coord from, Coord to) { game->drag(at(from), at(to)); }
 
   void obey() {

@@ -20,13 +20,8 @@ class Road : public HomeScreen {
   static constexpr const char* task =
       "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton";
 
-  Object* shown(std::string_view path) {
-    Object* found = game->object(path);
-    return found && found->activeInScene() ? found : nullptr;
-  }
   std::int32_t progress() { return get<IMainProgressionModel>()->Progress(); }
   std::int32_t amount(const char* item) { return get<IInventoryService>()->GetAmount(item); }
-  engine::Vec2 at(Coord cell) { return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2()); }
 
   // Each screen for a moment, the first time.
   void look(std::string screen) {

@@ -57,7 +57,6 @@ class Lessons : public HomeScreen {
     auto* box = game->object("TutorialView/DialogArea/Box");
     return box && box->activeInScene() ? box->getBelow<engine::Text>()->text() : "";
   }
-  engine::Vec2 at(Coord cell) { return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2()); }
   void swap(Coord a, Coord b) { game->drag(at(a), at(b)), game->step(2); }
   std::string pieceAt(Coord cell) {
     const auto* piece = board()->Pieces.GetMainPieceAt(cell, OnlyEnabledCells);

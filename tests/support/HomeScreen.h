@@ -52,6 +52,13 @@ class HomeScreen : public testing::Test {
   T* get() {
     return Dunmere::BootStrapping::Boot::Container()->Resolve<T>();
   }
+  engine::Object* shown(std::string_view path) {  // null when it can't be seen
+    engine::Object* found = game->object(path);
+    return found && found->activeInScene() ? found : nullptr;
+  }
+  static engine::Vec2 at(BoardEngine::Coord cell) {
+    return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2());
+  }
   testing::AssertionResult isHome() {
     return game->runUntil(
         [this] {
