@@ -190,3 +190,20 @@ TEST_F(BoardFeaturesTest, NamedPartsAreSwitchedFromTheConsole) {
   console.Execute("Toggle Board");
   EXPECT_FALSE(visuals->BoardRoot()->object()->active());
 }
+
+// After a continue the pieces are there already.
+TEST_F(BoardFeaturesTest, TellsOfPiecesThatAppearOnlyWhenSomeWereHidden) {
+  auto* reveal = visuals->object()->get<VisualBoardRevealSystem>();
+  int appeared = 0;
+  reveal->PiecesAppear.add([&] { ++appeared; });
+  FiberRunner fibers;
+  auto play = [&] {
+    fibers.Run(reveal->RevelPieces(1, false));
+    return game.runUntil([&] { return fibers.IsDone(); }, 90);
+  };
+  ASSERT_TRUE(play());
+  EXPECT_EQ(appeared, 0);
+  reveal->HidePieces();
+  ASSERT_TRUE(play());
+  EXPECT_EQ(appeared, 1);
+}

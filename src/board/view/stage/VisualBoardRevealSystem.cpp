@@ -85,10 +85,10 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenter
     std::vector<Step> steps;
     for (auto* hook : hooks) steps.push_back(hook->AnimateReveal(speedModifier));
     if (!steps.empty()) co_yield FiberHelper::RunParallel(std::move(steps));
-    PiecesAppear();
+    if (!piecesToReveal_.empty()) PiecesAppear();
     co_yield RevealPieces();
   } else {
-    if (HasRegions()) PiecesAppear();
+    if (HasRegions() && !piecesToReveal_.empty()) PiecesAppear();
     for (const PieceToReveal& p : std::exchange(piecesToReveal_, {}))
       animationRunner_.Run(RevealPieceAnimation(p.piece));
     if (HasRegions() && regionSystem_->NumRegions() > 1) co_yield PanToActiveRegion();
