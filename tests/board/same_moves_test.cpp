@@ -107,7 +107,8 @@ TEST(SameMoves, NeitherFramesNorOutsideChanceReachTheRules) {
     return play::level(play::document(level), seed, play::Player::Greedy, stepsPerFrame).fingerprint;
   };
   int seed = 0;
-  for (const char* level : {"Level010", "Duel001", "Kraken001", "Jellyfish001", "Crab001"}) {
+  for (const char* level :
+       {"Level010", "Level033", "Level036", "Duel001", "Kraken001", "Jellyfish001", "Crab001"}) {
     const auto steady = play(level, ++seed, 1, 1);
     EXPECT_EQ(play(level, seed, 2, 1), steady) << level;
     EXPECT_EQ(play(level, seed, 1, 2), steady) << level;

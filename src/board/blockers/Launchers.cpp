@@ -1,7 +1,6 @@
 #include "board/blockers/Launchers.h"
 
 #include "board/rules/Goals.h"
-#include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
 
@@ -25,11 +24,12 @@ bool LauncherGoalTracking::HasEnoughPiecesOnBoardToCompleteGoal(const IGoalData&
   return found > 0 && found == needed;
 }
 
-LauncherSystem::LauncherSystem(Pieces& pieces, Cells& cells, IGoalsTracker& goalsTracker,
-                               AttackSystem& attackSystem)
-    : LauncherGoalTracking(goalsTracker, cells), pieces_(pieces) {
+LauncherSystem::LauncherSystem(GameBoard& gameBoard, IGoalsTracker& goalsTracker, AttackSystem& attackSystem)
+    : LauncherGoalTracking(goalsTracker, gameBoard.Cells),
+      pieces_(gameBoard.Pieces),
+      random_(*gameBoard.CreateRandom()) {
   attackSystem.PieceHit.add([this](const HitInfo& hit) { OnPieceHit(hit); });
-  pieces.PieceAdded.add([this](Piece*) { isDirty_ = true; });
+  pieces_.PieceAdded.add([this](Piece*) { isDirty_ = true; });
   for (IGoalData* goal : goalsTracker.CollectGoals()) goal->GoalStateChanged.add([this] { isDirty_ = true; });
 }
 
@@ -57,7 +57,7 @@ void LauncherSystem::SpawnPieces(const LauncherState& state, const Launcher& lau
   const auto count = static_cast<std::int32_t>(replaceable.size());
   for (std::int32_t i = 0; i + 1 < count; ++i)
     std::swap(replaceable[static_cast<std::size_t>(i)],
-              replaceable[static_cast<std::size_t>(engine::environment().random.range(i, count))]);
+              replaceable[static_cast<std::size_t>(random_.Range(i, count))]);
   replaceable.resize(static_cast<std::size_t>(std::clamp(state.SpawnAmount, 0, count)));
   for (Piece* piece : replaceable) {
     const Coord at = piece->GetCell()->coord;

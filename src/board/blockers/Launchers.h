@@ -71,7 +71,7 @@ class LauncherGoalTracking final {
 
 class LauncherSystem final : public ISystem, public ITickableSystem {
  public:
-  LauncherSystem(Pieces& pieces, Cells& cells, IGoalsTracker& goalsTracker, AttackSystem& attackSystem);
+  LauncherSystem(GameBoard& gameBoard, IGoalsTracker& goalsTracker, AttackSystem& attackSystem);
   void Tick() override;
 
   const DunmereGameBoard::LauncherGoalTracking LauncherGoalTracking;
@@ -82,6 +82,7 @@ class LauncherSystem final : public ISystem, public ITickableSystem {
   void DisableAllLaunchersWithCompletedGoal();
 
   Pieces& pieces_;
+  IRandom& random_;
   bool isDirty_ = false;
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "board/engine/BoardTime.h"
-#include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
 
@@ -98,6 +97,7 @@ RabbitBushSystem::RabbitBushSystem(GameBoard& gameBoard)
     : RabbitRepository(gameBoard),
       RabbitPresenceChecker(RabbitRepository),
       gameBoard_(gameBoard),
+      random_(*gameBoard.CreateRandom()),
       mover_(gameBoard, RabbitRepository) {}
 
 void RabbitBushSystem::Start() {
@@ -135,7 +135,7 @@ Step RabbitBushSystem::Relocate(Rabbit* rabbit) {
     RabbitFailedToRelocate(rabbit);
     co_return;
   }
-  const auto chosen = engine::environment().random.range(0, static_cast<std::int32_t>(valid.size()));
+  const auto chosen = random_.Range(0, static_cast<std::int32_t>(valid.size()));
   mover_.Move(rabbit, valid[static_cast<std::size_t>(chosen)], RABBIT_WAIT_TIME_BEFORE_MOVING);
 }
 

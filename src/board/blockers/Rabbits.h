@@ -179,6 +179,7 @@ class RabbitBushSystem final : public ISystem, public ITickableSystem {
   Step Relocate(Rabbit* rabbit);
 
   GameBoard& gameBoard_;
+  IRandom& random_;
   RabbitMover mover_;
   std::vector<RabbitBushState*> allBushStates_;  // of the bushes that stand
 };

@@ -100,7 +100,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   ADD(PowerPieceContainerSystem, pieces);
   ADD(MirrorSystem, pieces, attack);
   ADD(LimitedCollectorSystem, pieces, goals, attack, board.PieceDefinitionDatabase);
-  ADD(LauncherSystem, pieces, board.Cells, goals, attack);
+  ADD(LauncherSystem, board, goals, attack);
   ADD(DeathCountdownSystem, board, movesTracker);
   ADD(MagicColorPickerSystem, pieces, board.PieceDefinitionDatabase, matching);
   ADD(PortalSystem, board, gravity);
