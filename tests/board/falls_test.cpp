@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "board/rules/GravityFallLogic.h"
+#include "board/engine/MultiCell.h"
+#include "board/rules/GravitySearch.h"
+#include "support/KernelBoard.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;
@@ -79,4 +81,26 @@ TEST_F(FallTest, MayLoseItsPieceAsItLands) {
   EXPECT_EQ(told, "landed[0,0] ");
   EXPECT_EQ(board.Draw(), ".\n.\n.\n.\n");
   EXPECT_FALSE(piece->IsBusy());
+}
+
+TEST(GravityBlocker, HoldsWhatLiesInItsCellsUntilItIsGone) {
+  KernelBoard b;
+  auto wide = std::make_shared<StaticMultiCellLayout>();
+  wide->coords = {{0, 0}, {1, 0}};
+  b.Define("net", BoardLayer::Attachments, std::make_shared<GravityBlocker>());
+  b.Define("wide net", BoardLayer::Attachments, wide, std::make_shared<GravityBlocker>());
+  Piece *net = b.Put("net", {0, 0}), *large = b.Put("wide net", {0, 1});
+  GravityBlockerTracker blockers(b.board.Pieces);
+  auto held = [&] {
+    std::string cells;
+    b.board.Cells.Iterate(AllCells, [&](Cell* cell) {
+      if (blockers.DoesCellHaveGravityBlocker(cell)) cells += cell->coord.ToString();
+    });
+    return cells;
+  };
+  EXPECT_EQ(held(), "[0,0][0,1][1,1]");
+  b.board.Pieces.Remove(large);
+  EXPECT_EQ(held(), "[0,0]");
+  b.board.Pieces.Remove(net);
+  EXPECT_EQ(held(), "");
 }

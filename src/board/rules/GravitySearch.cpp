@@ -98,12 +98,13 @@ GravityBlockerTracker::GravityBlockerTracker(Pieces& pieces) {
   pieces.Cells.Iterate(AllCells, [this](Cell* cell) {
     if (GravityUtility::HasGravityBlocker(cell)) cells_.push_back(cell);
   });
+  // A large one frees all of its cells.
   pieces.PieceRemoved.add([this](Piece* removed) {
-    Cell* cell = removed->GetCell();
-    if (!cell || !DoesCellHaveGravityBlocker(cell)) return;
-    bool another = false;
-    cell->IteratePieces([&](Piece* p) { another |= p != removed && p->GetComponent<GravityBlocker>(); });
-    if (!another) std::erase(cells_, cell);
+    std::erase_if(cells_, [removed](const Cell* cell) {
+      bool another = false;
+      cell->IteratePieces([&](Piece* p) { another |= p != removed && p->GetComponent<GravityBlocker>(); });
+      return !another;
+    });
   });
 }
 
