@@ -81,11 +81,14 @@ class PopUps : public testing::Test {
     ASSERT_TRUE(game.runUntil([this] { return playing(); }, 1200));
   }
   void spendAllMoves() { board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves()); }
-  void pause() {
+  static DunmereGameBoard::PlayLevel::PauseMenuButton* pauseButton() {
     for (engine::Object* root : engine::Scene::current().roots())
-      if (auto* button = root->getBelow<DunmereGameBoard::PlayLevel::PauseMenuButton>())
-        return tap(button->object()->path());
-    FAIL() << "There is no pause button";
+      if (auto* button = root->getBelow<DunmereGameBoard::PlayLevel::PauseMenuButton>()) return button;
+    return nullptr;
+  }
+  void pause() {
+    ASSERT_TRUE(pauseButton());
+    tap(pauseButton()->object()->path());
   }
   int coins() { return get<IInventoryService>().GetAmount("Coin"); }
 
@@ -197,6 +200,22 @@ TEST_F(PopUps, LetThePlayerLeave) {
   EXPECT_THAT(events, ElementsAre("levelAbandoned", "powerPiecesActivated", "invalidBoardInput"));
   EXPECT_EQ(get<IMainProgressionModel>().Progress(), 2);
   EXPECT_FALSE(levelscreen::visuals());
+}
+
+// Who asks for a pause when the level is won already doesn't find it in the next one.
+TEST_F(PopUps, APauseAskedForTooLateIsForgotten) {
+  begin(2);
+  tap("PreAttemptViewCollectGoal/Board/Play");
+  expectLevel();
+  board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(game.runUntil([this] { return game.object("LevelCompleteView") != nullptr; }));
+  pauseButton()->InvokeClick();
+  ASSERT_TRUE(levelscreen::collectUntil(game, [this] { return fibers.IsDone(); }));
+  play();
+  tap("PreAttemptViewCollectGoal/Board/Play");
+  expectLevel();
+  game.step(60);
+  EXPECT_FALSE(game.object("PauseLevelView"));
 }
 
 }  // namespace

@@ -220,6 +220,8 @@ Step PlayLevelFlow::CleanUp() {
   if (visualAttempt_) co_yield visualAttempt_->UnloadAssets();
   co_yield services_.viewStack->PopView(view_.get(), true);
   engine::destroyNow(view_->object());
+  std::unique_ptr<IPauseFlow> askedTooLate;  // not for the next level
+  services_.pauseFlowRetriever->TryGetAndConsumeFlow(askedTooLate);
 }
 
 class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {
