@@ -218,6 +218,9 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   EXPECT_EQ(board()->MovesTracker.CurrentMoves(), left);
   EXPECT_TRUE(flow->Attempt()->CurrentStage()->StageInformation().IsLastStage());
   game.step(60);
+  auto* progress =
+      visuals()->object()->getAbove<PlayLevel::PlayLevelView>()->object()->getBelow<StageWidget>();
+  EXPECT_EQ(progress->secondCircleMask->offsetMax().x, 0) << "the second circle is whole";
   board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
   EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);

@@ -181,6 +181,7 @@ Step StageWidget::Unmask() {
     reveal(t / transitionDuration);
     co_yield nullptr;
   }
+  if (mask) reveal(1);
 }
 
 // --- the interface of a stage -----------------------------------------------------------------------------
