@@ -150,6 +150,12 @@ TEST_F(BootTest, AReceivedConfigurationReplacesEveryInstanceAndIsDroppedAfterAFa
   restart("Boot");
   ASSERT_TRUE(booted());
   EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 4) << "back to the packaged one";
+
+  get<IConfigurationUpdateController>()->UpdateRepository(jsonDecode(R"({"Version": 5})"));
+  QuellarPlayerPrefs::SetString("ConfigurationPersistentConfiguration", std::string(80, 'x'));
+  restart("Boot");
+  ASSERT_TRUE(booted());
+  EXPECT_EQ(get<IConfigurationRepository>()->GetVersion(), 4) << "it stands in for one that was damaged";
 }
 
 TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {

@@ -8,10 +8,10 @@
 #include "engine/resources/Resources.h"
 #include "engine/types/TypeName.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/device/SystemInfo.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "foundation/logging/Logger.h"
 #include "foundation/prefs/LocalStorage.h"
-#include "foundation/device/SystemInfo.h"
 
 namespace QuellarModules::Configuration {
 namespace {
@@ -95,8 +95,7 @@ bool PersistentConfiguration::Exists() const {
 }
 
 engine::Value PersistentConfiguration::Get() const {
-  engine::Value raw = entries_->raw->Load();
-  return raw.isTable() ? raw : engine::Table();
+  return entries_->raw->Load();
 }
 
 void PersistentConfiguration::Save(const engine::Value& raw) {
@@ -118,7 +117,8 @@ ConfigurationUpdateController::ConfigurationUpdateController(ConfigurationReposi
 
 void ConfigurationUpdateController::UpdateRepository() {
   engine::Value document =
-      persistentConfiguration_.Exists() ? persistentConfiguration_.Get() : packagedConfiguration();
+      persistentConfiguration_.Exists() ? persistentConfiguration_.Get() : engine::Value();
+  if (!document.isTable()) document = packagedConfiguration();
   ConfigurationVersion version;
   guarded("Version", [&] { JsonSerializer::ApplyHashtableToObject(version, document); });
   ConfigurationRepository::TypeMap typeMap;

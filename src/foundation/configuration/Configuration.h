@@ -96,7 +96,7 @@ class PersistentConfiguration {
  public:
   explicit PersistentConfiguration(const ISystemInfo* systemInfo);
   bool Exists() const;
-  engine::Value Get() const;
+  engine::Value Get() const;  // null when it was lost or changed from outside
   void Save(const engine::Value& raw);
   void Reset();
 
