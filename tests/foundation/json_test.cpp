@@ -194,6 +194,7 @@ TEST(JsonSerializer, ReadsOtherKindsWhereTheyFit) {
   EXPECT_EQ(read(R"({"d":3.5})").days, 4);
   EXPECT_EQ(read(R"({"d":"7"})").days, 7);
   EXPECT_EQ(read(R"({"d":"x"})").days, 0);
+  EXPECT_EQ(read(R"({"i":null})").id, 0);
   EXPECT_EQ(read(R"({"p":7})").port, "7");
   EXPECT_EQ(read(R"({"we":5})").weather, Weather::Storm);
   EXPECT_EQ(read(R"({"we":"Storm"})").weather, Weather::Storm);

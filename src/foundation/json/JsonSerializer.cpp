@@ -213,6 +213,11 @@ engine::Color decodeColor(std::string text) {
                                                                                 : engine::Color{0, 0, 0, 0};
 }
 
+// Services leave out a time stamp or an amount by null.
+bool standsForZero(const Value& from, const Reading& reading) {
+  return from.isNull() && !reading.faults;
+}
+
 void decode(void* value, const ValueType& type, const Value& from, Reading& reading);
 
 class Reader final : public engine::Fields {
@@ -284,15 +289,18 @@ void decode(void* value, const ValueType& type, const Value& from, Reading& read
       *static_cast<std::uint32_t*>(value) = wholeNumber<std::uint32_t>(from, 0, 0x1p32);
       return;
     case Kind::Int64:
-      *static_cast<std::int64_t*>(value) =
-          from.asInteger() ? *from.asInteger() : wholeNumber<std::int64_t>(from, -0x1p63, 0x1p63);
+      if (standsForZero(from, reading))
+        *static_cast<std::int64_t*>(value) = 0;
+      else
+        *static_cast<std::int64_t*>(value) =
+            from.asInteger() ? *from.asInteger() : wholeNumber<std::int64_t>(from, -0x1p63, 0x1p63);
       return;
     case Kind::Float:
       if (!from.isNumber()) cast(from, *type.info);
       *static_cast<float*>(value) = static_cast<float>(from.number());
       return;
     case Kind::Double:
-      if (!from.isNumber()) cast(from, *type.info);
+      if (!from.isNumber() && !standsForZero(from, reading)) cast(from, *type.info);
       *static_cast<double*>(value) = from.number();
       return;
     case Kind::Text:
