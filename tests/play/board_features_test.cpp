@@ -1,5 +1,6 @@
 #include "board/blockers/LevelRegions.h"
 #include "board/blockers/UnlockableAreas.h"
+#include "board/engine/Health.h"
 #include "board/piecevisuals/TileMesh.h"
 #include "board/piecevisuals/VisualCarpet.h"
 #include "board/piecevisuals/VisualSpreadable.h"
@@ -80,7 +81,15 @@ TEST_F(BoardFeaturesTest, SandIsWornSheetBySheet) {
   game.step();
   EXPECT_EQ(Columns(sheets[0]), Span(1, 1)) << "the first sheet goes first";
   EXPECT_EQ(Columns(sheets[1]), Span(0, 0));
+  At({0, 0}, 1).States.GetState<HealthState>()->SetHitPoints(2);  // new sand falls on it
+  game.step();
+  EXPECT_EQ(Columns(sheets[0]), Span(0, 1));
+  text->board->Pieces.Remove(&At({0, 0}, 1));
+  text->board->Pieces.CreatePieceAt("c", {3, 0});  // in the same frame
+  game.step();
+  EXPECT_EQ(Columns(sheets[0]), Span(1, 3));
   Hit({1, 0}, 1);
+  Hit({3, 0}, 1);
   game.step();
   EXPECT_TRUE(sheets[0]->object()->get<engine::MeshRenderer>()->mesh()->vertices().empty());
   Show("RGRR\n", R"({"x":2,"y":0,"id":"c","sd":[{"_type_":"HealthState","hp":99}]})");

@@ -28,33 +28,42 @@ void VisualCarpetSystem::HandleNewPiece(Piece* piece) {
   if (!piece->Definition().HasComponent<Carpet>()) return;
   auto* health = piece->States.GetState<HealthState>();
   if (!health) return;
-  const auto most = static_cast<std::int32_t>(tileMeshes.size());
-  if (health->hitPoints > most)
+  if (health->hitPoints > static_cast<std::int32_t>(tileMeshes.size()))
     engine::logError("Sand of " + std::to_string(health->hitPoints) + " hit points; there are sheets for " +
-                     std::to_string(most));
+                     std::to_string(tileMeshes.size()));
+  health->HitPointsChanged.add(
+      Ref<Component>(this), [this, piece](std::int32_t, std::int32_t to) { OnHitPointsChanged(piece, to); });
+  OnHitPointsChanged(piece, health->hitPoints);
+}
+
+void VisualCarpetSystem::EnsureSandLayerAmount(std::size_t amount) {
+  while (sandLayers_.size() < amount) sandLayers_.emplace_back(tileMeshes[sandLayers_.size()].get());
+}
+
+void VisualCarpetSystem::OnHitPointsChanged(Piece* piece, std::int32_t currentHitPoints) {
   // What lies too thick shows as the thickest there is.
-  const std::int32_t initial = std::clamp(health->hitPoints, 0, most);
-  health->HitPointsChanged.add(Ref<Component>(this), [this, piece, initial](std::int32_t, std::int32_t to) {
-    OnHitPointsChanged(piece, initial, to);
-  });
-  EnsureSandLayerAmount(initial);
-  for (std::int32_t i = 0; i < initial; ++i) sandLayers_[static_cast<std::size_t>(i)].Pieces.push_back(piece);
-}
-
-void VisualCarpetSystem::EnsureSandLayerAmount(std::int32_t amount) {
-  while (static_cast<std::int32_t>(sandLayers_.size()) < amount)
-    sandLayers_.emplace_back(tileMeshes[sandLayers_.size()].get());
-}
-
-void VisualCarpetSystem::OnHitPointsChanged(Piece* piece, std::int32_t initialHitPoints,
-                                            std::int32_t currentHitPoints) {
-  const auto lost = std::min<std::size_t>(
-      sandLayers_.size(), static_cast<std::size_t>(std::max(0, initialHitPoints - currentHitPoints)));
-  for (std::size_t i = 0; i < lost; ++i) std::erase(sandLayers_[i].Pieces, piece);
+  const std::size_t shown =
+      std::min(static_cast<std::size_t>(std::max(0, currentHitPoints)), tileMeshes.size());
+  EnsureSandLayerAmount(shown);
+  auto liesIn = [piece](const SandLayer& layer) { return std::ranges::count(layer.Pieces, piece) > 0; };
+  // The first sheets go first, so the last one in which it lies tells how thick it was.
+  std::size_t end = shown;
+  for (std::size_t i = shown; i < sandLayers_.size(); ++i)
+    if (liesIn(sandLayers_[i])) end = i + 1;
+  for (std::size_t i = 0; i < sandLayers_.size(); ++i) {
+    SandLayer& layer = sandLayers_[i];
+    const bool lies = i + shown >= end && i < end;
+    if (lies == liesIn(layer)) continue;
+    if (lies)
+      layer.Pieces.push_back(piece);
+    else
+      std::erase(layer.Pieces, piece);
+    layer.PieceCountWhenLastUpdated = -1;  // as many as before may lie elsewhere
+  }
 }
 
 void VisualCarpetSystem::HandlePieceDestroyed(Piece* piece) {
-  for (SandLayer& layer : sandLayers_) std::erase(layer.Pieces, piece);
+  OnHitPointsChanged(piece, 0);
 }
 
 void VisualCarpetSystem::Redraw() {

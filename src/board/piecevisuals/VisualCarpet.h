@@ -23,8 +23,8 @@ class VisualCarpetSystem final : public VisualSystem {
  private:
   void HandleNewPiece(Piece* piece);
   void HandlePieceDestroyed(Piece* piece);
-  void OnHitPointsChanged(Piece* piece, std::int32_t initialHitPoints, std::int32_t currentHitPoints);
-  void EnsureSandLayerAmount(std::int32_t amount);
+  void OnHitPointsChanged(Piece* piece, std::int32_t currentHitPoints);
+  void EnsureSandLayerAmount(std::size_t amount);
   static void DrawSandLayer(const SandLayer& layer);
   void Redraw();
 
