@@ -184,7 +184,7 @@ TEST_F(BlockerVisualsTest, AFishLeavesItsBushAndSettlesInAnother) {
                next = Visual<VisualRabbitBush>({2, 0}).FrontSkeletal;
   EXPECT_TRUE(Playing(home).starts_with("idleWithFish"));
   EXPECT_EQ(Playing(next), "idleNoFish");
-  const auto& fish =
+  auto& fish =
       *visuals->object()->get<VisualRabbitBushSystem>()->VisualRabbitRepository()->VisualRabbits()[0];
   const Figure swimmer = fish.Transform()->object()->getBelow<engine::SkeletalRenderer>(true);
   EXPECT_FALSE(swimmer->object()->active());
@@ -202,6 +202,13 @@ TEST_F(BlockerVisualsTest, AFishLeavesItsBushAndSettlesInAnother) {
   game.step(90);
   EXPECT_FALSE(swimmer->object()->active());
   EXPECT_TRUE(Playing(next).starts_with("idleWithFish"));
+
+  fish.Transform()->object()->get<VisualRabbitComponent>()->PlayArriveAnimation(
+      Visual<VisualRabbitBush>({2, 0}));
+  game.step(2);
+  fish.SetStartedWaitingBeforeMove();  // its new home is hit at once
+  game.step(2);
+  EXPECT_EQ(fish.Transform()->position().z, VisualRabbit::SPRITE_Z_POSITION);
 }
 
 TEST_F(BlockerVisualsTest, ACoinBoxShowsItsDamageInThreeSteps) {

@@ -12,6 +12,7 @@ TYPE(VisualRabbitBushSystem)
 // --- the figure --------------------------------------------------------------------------------------------
 
 void VisualRabbitComponent::Show() {
+  zPositionAnimationFiber_.Terminate();  // it may leave before it has settled
   place()->setWorldRotation({});
   fishSkeleton->object()->setActive(true);
 }
