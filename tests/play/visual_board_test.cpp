@@ -8,6 +8,7 @@
 #include "board/view/core/VisualBoardShake.h"
 #include "board/view/core/VisualPiece.h"
 #include "board/view/effects/BoardEffect.h"
+#include "board/view/effects/VisualSeeker.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/core/Errors.h"
@@ -304,6 +305,16 @@ TEST_F(PowerPiecesOnScreen, ABombAndARocketWhirlRoundEachOther) {
   const engine::Place* left = whirl->place()->find("Left");
   EXPECT_NEAR((left->worldRotation() * Vec3{1, 0, 0}).x, 1, 1e-3f) << "it stays upright";
   EXPECT_GT(engine::distance(left->position(), {-0.5f, 0, 0}), 0.02f);
+}
+
+TEST_F(PowerPiecesOnScreen, ASeekerFliesAheadOfItsTrail) {
+  board().Pieces.Remove(&shownAt({4, 4})->Piece());
+  Piece* seeker = board().Pieces.CreatePieceAt("s", {4, 4});
+  const engine::Place* body = visuals->GetVisualPiece(seeker)->place();
+  board().Attacking()->DirectHit({.piece = seeker, .damage = 1, .attackInfo = {HitType::Power, {4, 4}}});
+  ASSERT_TRUE(game.runUntil([&] { return engine::distance(body->position().xy(), {4, 4}) > 0.5f; }, 90));
+  EXPECT_EQ(visuals->object()->getBelow<VisualSeekerTrail>()->place()->worldPosition(),
+            body->worldPosition());
 }
 
 }  // namespace

@@ -102,8 +102,7 @@ Step VisualSeeker::Logic() {
   board.HapticFeedback().StartHapticFeedback(liftOffFeedback);
   Fiber flight;
   flight.Start(VisualSeekerUtility::Run(state, object()));
-  while (flight.Step()) {
-    co_yield nullptr;
+  for (; flight.Step(); co_yield nullptr) {
     if (!trail) continue;
     trail->place()->setWorldPosition(place()->worldPosition());
     trail->place()->setScale(place()->scale());
