@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/blockers/HitFilters.h"
 #include "board/engine/Health.h"
 #include "board/powers/PowerPieces.h"
 #include "board/rules/GravityFallLogic.h"
@@ -172,6 +173,9 @@ PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payloa
       if (goals_.IsAlreadyTargettedToCompleteGoal(piece) ||
           !Accepts(piece->Definition().hitFlags, HitType::Power))
         continue;
+      // What it carries may still break what the attacker itself can't.
+      auto* immune = payload ? nullptr : piece->GetComponent<ImmuneToPieceType>();
+      if (immune && immune->ignoredPieceType == searcher->Definition().id) continue;
       if (!piece->GetCell() && !evaluation_.CanPieceBeTargetedWithoutCell(piece)) continue;
       attacker.candidates.push_back({piece, value.pieceValues[i]});
     }

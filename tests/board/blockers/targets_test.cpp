@@ -2,7 +2,9 @@
 
 #include "board/blockers/Padlocks.h"
 #include "board/blockers/Spreader.h"
+#include "board/blockers/UnlockableAreas.h"
 #include "board/engine/Health.h"
+#include "board/powers/PowerTargets.h"
 #include "board/powers/TargetEvaluation.h"
 #include "board/rules/Goals.h"
 #include "support/TextBoard.h"
@@ -38,11 +40,29 @@ TEST(BlockerTargets, DrawHomingAttacks) {
   b.board->Pieces.CreatePieceAt("l", {3, 3});
   EXPECT_EQ(value({3, 3}, 3), 120) << "a leaf over a snail";
 
+  b.board->Pieces.Remove(b.board->Pieces.GetMainPieceAt({3, 1}, AllCells));
+  b.board->Pieces.CreatePieceAt("K", {3, 1});
+  EXPECT_EQ(value({3, 1}), 100) << "sand to come";
+
   Piece* locked = b.board->Pieces.GetMainPieceAt({1, 4}, AllCells);
   locked->States.AddState<InvincibilityPadlockState>()->KeysNeeded = 1;
   EXPECT_EQ(value({1, 4}), -5000);
   locked->States.GetState<InvincibilityPadlockState>()->ProvideKeys(1);
   EXPECT_EQ(value({1, 4}), 0);
+}
+
+// But what it carries may break them, and a rocket would stop there.
+TEST(BlockerTargets, SeekersAimAtNoBoulders) {
+  TextBoard b(".####R##ssbv\n", {.goals = R"({"id":"B","ca":true})", .pieces = R"({"x":0,"y":0,"id":"B"})"});
+  auto at = [&](std::int32_t x) { return b.board->Pieces.GetMainPieceAt({x, 0}, AllCells); };
+  auto* targets = b.board->GetSystem<PowerTargetEvaluation>();
+  EXPECT_EQ(targets->FindBestTarget(at(8), nullptr).target, at(5));
+  EXPECT_EQ(targets->FindBestTarget(at(9), at(10)).target, at(0));
+  auto value = [&](const Piece* payload) {
+    return b.board->GetSystem<CellTargetEvaluation>()->CalculateTargetValue(
+        at(0), *b.board->GetSystem<UnlockableAreasSystem>(), at(8), payload);
+  };
+  EXPECT_EQ(value(at(11)) - value(at(10)), -50);
 }
 
 // Only an attacker that carries moss is worth sending, and only to where there is none.
