@@ -6,7 +6,9 @@
 #include <map>
 #include <mutex>
 #include <set>
+#include <tuple>
 
+#include "board/engine/MultiCell.h"
 #include "board/rules/Goals.h"
 #include "board/rules/ISpawnerSystem.h"
 #include "board/tutorials/TutorialSteps.h"
@@ -27,15 +29,19 @@ Sources& sources() {
 class Mending {
  public:
   Mending(LevelData& level, const IPieceDefinitionDatabase& pieces) : level_(level) {
-    for (const auto& definition : pieces.IterateDefinitions()) known_.insert(definition->id);
-    for (const CellData& cell : level.Board.Cells) cells_.emplace(cell.X, cell.Y);
+    for (const auto& definition : pieces.IterateDefinitions()) known_[definition->id] = definition.get();
+    const BoardData& board = level.Board;
+    for (const CellData& cell : board.Cells)
+      if (cell.X >= 0 && cell.Y >= 0 && cell.X < board.Width && cell.Y < board.Height)
+        cells_.emplace(cell.X, cell.Y);
   }
   void Run() {
     for (const auto& [id, record] : level_.LevelSubDatas)
       if (record && JsonTypeId(typeid(*record)) != id)
         Tell(fmt::format("sd.{}: a record \"{}\" is found only under its own name", id,
                          JsonTypeId(typeid(*record))));
-    std::erase_if(level_.Board.Pieces, [&](const PieceData& p) { return !Known(p.Id, "bd.pcs"); });
+    std::erase_if(level_.Board.Pieces,
+                  [&](const PieceData& p) { return !Known(p.Id, "bd.pcs") || !HasRoom(p); });
     if (auto* goals = Find<LevelGoals>())
       std::erase_if(goals->Goals, [&](const LevelGoal& g) { return !Known(g.PieceId, "sd.Goals.gl"); });
     if (auto* spawning = Find<SpawningConfiguration>()) MendSpawning(*spawning);
@@ -52,6 +58,33 @@ class Mending {
     if (known_.contains(id)) return true;
     if (told_.insert(id).second) Tell(fmt::format("{}: there is no piece \"{}\"", place, id));
     return false;
+  }
+
+  // Nobody could see or clear a piece that finds no place.
+  bool HasRoom(const PieceData& piece) {
+    const PieceDefinition& definition = *known_.at(piece.Id);
+    std::vector<Coord> block{Coord::Zero};
+    if (auto* layout = definition.FindComponentImplementing<ICellLayout>()) block = layout->IterateCoords();
+    if (auto* layout = definition.GetComponent<DynamicMultiCellLayout>()) {
+      auto* chosen = FindState<DynamicMultiCellState>(piece.States);
+      auto index = static_cast<std::size_t>(chosen ? chosen->SizeDataIndex : 0);
+      const auto& sizes = layout->multiCellSizeDatas;
+      block.clear();
+      if (index < sizes.size())
+        block = CoordTransformation::GetSquare({0, 0}, {sizes[index].width - 1, sizes[index].height - 1});
+    }
+    const std::int32_t layer = definition.boardLayer;
+    auto isFree = [&](Coord offset) {
+      const Coord at = piece.Pos() + offset;
+      return cells_.contains({at.x, at.y}) && !taken_.contains({layer, at.x, at.y});
+    };
+    const bool room =
+        cells_.contains({piece.X, piece.Y}) && !block.empty() && std::ranges::all_of(block, isFree);
+    if (room)
+      for (Coord offset : block) taken_.emplace(layer, piece.X + offset.x, piece.Y + offset.y);
+    else
+      Tell(fmt::format("bd.pcs: there is no room for \"{}\" at {}", piece.Id, piece.Pos().ToString()));
+    return room;
   }
 
   void MendSpawning(SpawningConfiguration& spawning) {
@@ -83,9 +116,10 @@ class Mending {
   }
 
   LevelData& level_;
-  std::set<std::string_view> known_;
+  std::map<std::string_view, const PieceDefinition*> known_;
   std::set<std::string> told_;
   std::set<std::pair<int, int>> cells_;
+  std::set<std::tuple<int, int, int>> taken_;  // layer, column, row
 };
 
 }  // namespace
