@@ -7,7 +7,9 @@
 #include "board/blockers/MegaBlocker.h"
 #include "board/blockers/Rabbits.h"
 #include "board/blockers/Snowman.h"
+#include "board/levels/LevelMending.h"
 #include "support/LevelPlay.h"
+#include "support/LogCatcher.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;
@@ -43,6 +45,13 @@ Faults faultsOf(const std::shared_ptr<const LevelData>& document) {
 }
 
 }  // namespace
+
+TEST(LevelContent, NothingHasToBeLeftOut) {
+  LogCatcher log;
+  for (const std::string& name : play::names())
+    MendLevel(const_cast<LevelData&>(*play::document(name)), BoardCoreAssets::LoadPieceDefinitions());
+  for (const auto& [type, text] : log.lines) EXPECT_EQ(type, engine::LogType::Plain) << text;
+}
 
 TEST(LevelContent, PiecesStandWhereTheirRulesSeeThem) {
   for (const std::string& name : play::names())

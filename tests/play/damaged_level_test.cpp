@@ -140,6 +140,7 @@ TEST(DamagedLevel, WithImpossibleBlockersPlaysOn) {
       {piece(whole, 0, 0, R"("n"},{"x":0,"y":0,"id":"x")"), "no room for \"x\" at [0,0]"},
       {piece(whole, 0, 0, R"("n"},{"x":0,"y":0,"id":"y","sd":[{"_type_":"DynamicMultiCellState","i":9}])"),
        "no room for \"y\" at [0,0]"},
+      {with(whole, R"("st":0)", R"("st":1)"), "sd.SpawnC.s.s[0].st: the first spawner can't"},
       {piece(whole, 0, 0, R"("i","sd":[{"_type_":"ColoredItemsState","it":[1,4096]}])"), "'i' can't show"},
       {record(R"("LevelRegions":{"_type_":"LevelRegions","rs":[{"l":50,"r":58,"b":-9,"t":-1}]})"),
        "A region of the level holds no cell"},

@@ -53,7 +53,9 @@ class Mending {
   T* Find() {
     return const_cast<T*>(level_.GetData<T>());
   }
-  void Tell(const std::string& what) { engine::logError(fmt::format("{}: {}", SourceOf(level_), what)); }
+  void Tell(const std::string& what) {  // of very many the first will do
+    if (++lines_ <= 10) engine::logError(fmt::format("{}: {}", SourceOf(level_), what));
+  }
   bool Known(const std::string& id, std::string_view place) {
     if (known_.contains(id)) return true;
     if (told_.insert(id).second) Tell(fmt::format("{}: there is no piece \"{}\"", place, id));
@@ -99,6 +101,10 @@ class Mending {
         Tell(fmt::format("{}.c: there is no cell at {}: nothing falls in there", place, at.ToString()));
         return true;
       });
+      if (spawner.Entries.empty()) Tell(place + ".se: there is nothing to spawn");
+      // It follows every spawner that has come to its end.
+      if (i == 0 && spawner.SpawnerType == SpawnerType::Once)
+        Tell(place + ".st: the first spawner can't be one that spawns once");
     }
   }
 
@@ -118,6 +124,7 @@ class Mending {
   LevelData& level_;
   std::map<std::string_view, const PieceDefinition*> known_;
   std::set<std::string> told_;
+  int lines_ = 0;
   std::set<std::pair<int, int>> cells_;
   std::set<std::tuple<int, int, int>> taken_;  // layer, column, row
 };

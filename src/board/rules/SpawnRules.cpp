@@ -203,19 +203,14 @@ ISpawnRule* SpawnRuleFactory::Create(const Spawner& spawner, bool asFallback) co
   switch (spawner.SpawnerType) {
     case SpawnerType::Random:
       return board.Make<RandomSpawnRule>(spawner, around_);
-    case SpawnerType::Once: {
+    case SpawnerType::Once:
       // The first spawner follows every once spawner; were it one itself, this would never end.
-      if (asFallback) {
-        engine::logError("The first spawner of a level can't be one that spawns once");
-        return nullptr;
-      }
+      if (asFallback) return nullptr;
       return board.Make<SpawnOnceSpawnRule>(
           spawner, Create(around_.configuration.SpawnerCollection.All.front(), true));
-    }
     case SpawnerType::Loop:
     case SpawnerType::ShuffleBefore:
     case SpawnerType::ShuffleAfter:
-      if (spawner.Entries.empty()) engine::logError("A spawner of the level has nothing to spawn");
       return board.Make<CycleSpawnRule>(spawner);
   }
   throw engine::ArgumentError("spawnerType is out of range");
