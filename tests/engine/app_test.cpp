@@ -161,6 +161,11 @@ TEST(App, TellsAFailureByItsExitCode) {
     EXPECT_EQ(app.run(), *picture ? 1 : 0);
     app.reset();
   }
+  options.picture.clear();
+  app.start(options);
+  app.quit(1);
+  EXPECT_EQ(app.run(), 1);
+  app.reset();
 }
 
 }  // namespace

@@ -110,7 +110,7 @@ DisplayText GetDisplayTexts(const PlatformAlertViewText& text) {
 Step NotifyUserAndQuit(PlatformAlertViewText text) {
   const DisplayText texts = GetDisplayTexts(text);
   co_yield PlatformAlertView::Show(texts.Title, texts.Description, texts.Confirm);
-  engine::App::current().quit();
+  engine::App::current().quit(1);
 }
 
 // All that stands before the container does.

@@ -105,6 +105,7 @@ void App::start(Options options) {
   environment_.frameNumber = 0;
   environment_.now = environment_.sinceScene = environment_.real = owed_ = 0;
   quitting_ = paused_ = false;
+  exitCode_ = 0;
   started_ = true;
   if (options_.offscreen) {
     // Virtual time: the wall clock starts where the system's is and then follows the frames.
@@ -343,7 +344,7 @@ int App::run() {
     played += elapsed;
     if (paused_) std::this_thread::sleep_for(std::chrono::milliseconds(50));
   }
-  int code = 0;
+  int code = exitCode_;
   if (!options_.picture.empty()) {
     try {
       if (!takePicture) throw InputOutputError("There is no drawing to take a picture of");

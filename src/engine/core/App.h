@@ -58,7 +58,7 @@ class App {
   int height() const { return height_; }
   void resize(int width, int height);
   void layOut();  // the layout part of a frame, at once
-  void quit() { quitting_ = true; }
+  void quit(int exitCode = 0) { quitting_ = true, exitCode_ = exitCode; }
   bool quitting() const { return quitting_; }
   void setPaused(bool paused);
   // A new value holds from the next step; one that makes no sense is refused with a log line.
@@ -97,6 +97,7 @@ class App {
   std::string ownStorage_;  // gone at the end
   float nextFixedStep_ = 1.0f / 60;
   bool started_ = false, quitting_ = false, paused_ = false;
+  int exitCode_ = 0;
 };
 
 }  // namespace engine
