@@ -9,6 +9,7 @@
 #include "support/Game.h"
 #include "ui/screens/Flows.h"
 #include "ui/screens/PresentationControllerStack.h"
+#include "ui/screens/SharedViewControllers.h"
 #include "ui/screens/ViewButton.h"
 
 using namespace Dunmere::Controllers;
@@ -46,6 +47,24 @@ TEST_F(ScreensTest, ADialogEndsWithItsAnswer) {
   game.step(30);
   EXPECT_FALSE(game.object(dialog + "SecondButton")->activeInScene());
   EXPECT_EQ(game.object(dialog + "FirstButton")->rect()->anchoredPosition().x, 0);
+}
+
+TEST(SpinnerTest, WhatFollowsAtOnceHasOneToo) {
+  Game game({.scene = "Boot"});
+  game.step(5);
+  auto spinner = Dunmere::BootStrapping::Boot::Container()
+                     ->Resolve<ISharedViewControllersFactory>()
+                     ->CreateSpinnerViewController();
+  spinner->ShowView("Logging in");
+  game.step(5);
+  spinner->CloseView();
+  spinner->ShowView("Switching");
+  game.step(30);
+  ASSERT_TRUE(game.object("SpinnerView"));
+  EXPECT_EQ(game.object("SpinnerView/Panel/Message")->get<engine::Text>()->text(), "Switching");
+  spinner->CloseView();
+  game.step(30);
+  EXPECT_FALSE(game.object("SpinnerView"));
 }
 
 TEST_F(ScreensTest, TheScreenDipsToBlackAndBack) {
@@ -136,6 +155,12 @@ TEST(ViewButtonTest, OnePressCallsEachOnceAndIsThenMeasured) {
   button.Clicked().add([] { happened.push_back("gone"); }).remove();
   button.Clicked().add([] { happened.push_back("first"); });
   button.Clicked().add([] { happened.push_back("second"); });
+  pressed->clicked();
+  EXPECT_THAT(happened, ElementsAre("first", "second", "buttonClicked Buy"));
+
+  // Also when the press takes the button away.
+  happened.clear();
+  button.Clicked().add([&button] { engine::destroy(button.button.get()); });
   pressed->clicked();
   EXPECT_THAT(happened, ElementsAre("first", "second", "buttonClicked Buy"));
 }

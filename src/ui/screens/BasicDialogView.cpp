@@ -83,8 +83,9 @@ void SpinnerViewController::UpdateMessage(const std::string& message) {
   if (object_) view->UpdateMessage(message);
 }
 
+// What begins while this one fades gets a spinner of its own.
 void SpinnerViewController::CloseView() {
-  if (object_) viewPresentation.CloseAndDestroyView(view, true);
+  if (std::exchange(object_, nullptr)) viewPresentation.CloseAndDestroyView(view, true);
 }
 
 SharedViewControllersSystem SharedViewControllersSystemBuilder::Build(IViewPresentation* viewPresentation) {

@@ -91,7 +91,7 @@ class SpinnerViewController final : public ISpinnerViewController {
   IAssetModel& assets;
   IViewPresentation& viewPresentation;
   ISpinnerView* view = nullptr;
-  Ref<engine::Object> object_;  // none once the view is gone
+  Ref<engine::Object> object_;  // none once the view is closed
 };
 
 class SharedViewControllersFactory final : public ISharedViewControllersFactory {

@@ -36,7 +36,8 @@ bool CanvasViewButtonBinder::TryBind(engine::Object* object, std::function<void(
   button->clicked.add(
       [button = engine::Ref<engine::Button>(button), action = std::move(action), events = buttonEvents] {
         action();
-        if (button) events->InvokeButtonClicked(*button);
+        // The press may have destroyed its view: that counts as well.
+        if (engine::Button* pressed = button.readablePointer()) events->InvokeButtonClicked(*pressed);
       });
   return true;
 }
