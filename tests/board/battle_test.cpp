@@ -125,6 +125,21 @@ TEST(Battle, TargetsSwingAndComeBack) {
   EXPECT_EQ(Battle::Place(battle.Target()), Coord(3, 0)) << "it stands still where it was removed";
 }
 
+// A level that says something else of a target leaves its rhythm to the definition.
+TEST(Battle, WhatALevelLeavesOutIsAsDefined) {
+  Battle jelly(
+      Stage(R"({"x":0,"y":0,"id":"greatjelly","sd":[{"_type_":"ClearPowerPieceAbilityState","it":1}]})"));
+  Battle kraken(Stage(R"({"x":0,"y":0,"id":"kraken","sd":[{"_type_":"SqueezeGameBoardAbilityState"}]})"));
+  for (int move = 1; move <= 5; ++move) {
+    jelly.CountMove(), kraken.CountMove();
+    EXPECT_EQ(jelly.Target()->States.GetState<ClearPowerPieceAbilityState>()->CurrentTurn, (move + 1) % 4);
+    EXPECT_EQ(kraken.board->Input.IsBoardInteractable(), move < 5);
+  }
+  Battle urchin(Stage(R"({"x":1,"y":0,"id":"urchin","sd":[{"_type_":"MovableBattleTargetState","d":1}]})"));
+  urchin.CountMove(), urchin.CountMove();
+  EXPECT_EQ(Battle::Place(urchin.Target()), Coord(2, 0));
+}
+
 TEST(Battle, ABossReplacesPiecesAfterAWarning) {
   Battle battle(Stage(R"({"x":0,"y":0,"id":"giantcrab","sd":[{"_type_":"CreatePieceAbilityState",)"
                       R"("it":1,"at":3,"ac":5,"vc":[{"x":0,"y":0},{"x":8,"y":2}]}]})"));

@@ -21,7 +21,7 @@ BossAbilitySystem::BossAbilitySystem(BattleTargetSystem& battleTargetSystem, Gam
 void BossAbilitySystem::HandleTarget(const Piece* target) {
   BossTurns* turns = TurnsOf(target);
   if (!turns) return;
-  turns->AttackInterval = WithinReason(turns->AttackInterval, "time between two attacks of a boss");
+  turns->AttackInterval = WithinReason(*turns->AttackInterval, "time between two attacks of a boss");
   turns->CurrentTurn = turns->InitialTurn = WithinReason(turns->InitialTurn, "first turn of a boss");
   turns->SetAttackNextTurn(turns->WillAttackNextTurn());
   if (auto* health = target->States.GetStateImplementing<IHealthState>())

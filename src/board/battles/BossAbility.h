@@ -14,9 +14,10 @@ class BossTurns {
     attackNextTurn_ = value;
     AttackNextTurnChanged();
   }
-  std::int32_t InitialTurn = 0, AttackInterval = 3;  // moves
-  std::int32_t CurrentTurn = 0;                      // moves since the last attack
-  engine::Event<> AttackNextTurnChanged;             // told also when it stays as it was
+  std::int32_t InitialTurn = 0;                // moves
+  std::optional<std::int32_t> AttackInterval;  // moves; a level may leave it to the boss's definition
+  std::int32_t CurrentTurn = 0;                // moves since the last attack
+  engine::Event<> AttackNextTurnChanged;       // told also when it stays as it was
 
  private:
   bool attackNextTurn_ = false;

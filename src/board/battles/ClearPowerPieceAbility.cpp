@@ -10,6 +10,11 @@ namespace DunmereGameBoard {
 TYPE(ClearPowerPieceAbilityState, JsonId{"ClearPowerPieceAbilityState"})
 TYPE(ClearPowerPieceAbility)
 
+void ClearPowerPieceAbilityState::Initialized() {
+  auto* own = piece->GetComponent<ClearPowerPieceAbility>();
+  if (own && !AttackInterval) AttackInterval = own->attackInterval;
+}
+
 std::int32_t ClearPowerPieceAbility::WeightOf(const Piece* powerPiece) const {
   auto found = std::ranges::find(targetWeights, powerPiece->Definition().id, &TargetWeight::pieceId);
   return found == targetWeights.end() ? std::numeric_limits<std::int32_t>::max() : found->weight;

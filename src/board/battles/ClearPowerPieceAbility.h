@@ -10,6 +10,7 @@ class ClearPowerPieceAbilityState final : public State<ClearPowerPieceAbilitySta
     return InitialTurn == o.InitialTurn && AttackInterval == o.AttackInterval && CurrentTurn == o.CurrentTurn;
   }
   void fields(engine::Fields& f) override { f("it", InitialTurn), f("at", AttackInterval); }
+  void Initialized() override;
   engine::Event<Piece*> AttackStarted;  // the piece that it will take
 };
 
@@ -21,9 +22,6 @@ class ClearPowerPieceAbility final : public PieceComponentWith<ClearPowerPieceAb
     std::int32_t weight = 0;
     void fields(engine::Fields& f) { f("pieceId", pieceId), f("weight", weight); }
   };
-  void SetInitialState(ClearPowerPieceAbilityState& state) const override {
-    state.AttackInterval = attackInterval;
-  }
   std::int32_t WeightOf(const Piece* powerPiece) const;  // one that is not listed comes before all others
   void fields(engine::Fields& f) override {
     f("attackInterval", attackInterval), f("durationBeforeClearing", durationBeforeClearing);

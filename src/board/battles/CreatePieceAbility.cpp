@@ -13,6 +13,11 @@ namespace DunmereGameBoard {
 TYPE(CreatePieceAbilityState, JsonId{"CreatePieceAbilityState"})
 TYPE(CreatePieceAbility)
 
+void CreatePieceAbilityState::Initialized() {
+  auto* own = piece->GetComponent<CreatePieceAbility>();
+  if (own && !AttackInterval) AttackInterval = own->attackInterval;
+}
+
 const CreatePieceAbility::TargetWeight* CreatePieceAbility::WeightOf(std::string_view id) const {
   auto found = std::ranges::find(targetWeights, id, &TargetWeight::pieceId);
   return found == targetWeights.end() ? nullptr : &*found;

@@ -12,6 +12,7 @@ class CreatePieceAbilityState final : public State<CreatePieceAbilityState>, pub
   void fields(engine::Fields& f) override {
     f("it", InitialTurn), f("at", AttackInterval), f("ac", AttackCount), f("vc", ValidCells);
   }
+  void Initialized() override;
   std::int32_t AttackCount = 1;                             // pieces replaced at a time
   std::vector<Coord> ValidCells;                            // only there; anywhere when empty
   engine::Event<> Started;                                  // it winds up
@@ -26,9 +27,6 @@ class CreatePieceAbility final : public PieceComponentWith<CreatePieceAbilitySta
     std::int32_t weight = 0;
     void fields(engine::Fields& f) { f("pieceId", pieceId), f("weight", weight); }
   };
-  void SetInitialState(CreatePieceAbilityState& state) const override {
-    state.AttackInterval = attackInterval;
-  }
   bool CanIdBeAttacked(std::string_view id) const { return WeightOf(id) != nullptr; }
   const TargetWeight* WeightOf(std::string_view id) const;
   void fields(engine::Fields& f) override {

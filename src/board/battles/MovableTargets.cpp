@@ -6,6 +6,11 @@ TYPE(MovableBattleTargetState, JsonId{"MovableBattleTargetState"})
 TYPE(MovableBattleTarget)
 TYPE(Respawner)
 
+void MovableBattleTargetState::Initialized() {
+  auto* own = piece->GetComponent<MovableBattleTarget>();
+  if (own && !MoveInterval) MoveInterval = own->moveInterval;
+}
+
 std::int32_t HorizontalPingPongMovement::CalculateDelta(std::int32_t turn) const {
   const std::int32_t period = 2 * absoluteDistance_;
   const std::int32_t t = period ? turn % period : turn;
@@ -41,8 +46,9 @@ void MovableBattleTargetSystem::FindMovablePieces() {
 }
 
 void MovableBattleTargetSystem::IncrementMove(MovablePiece& m) {
-  if (++m.Movable->MoveCounter % m.Movable->MoveInterval != 0) return;
-  const std::int32_t turn = m.Movable->MoveCounter / m.Movable->MoveInterval;
+  const std::int32_t interval = *m.Movable->MoveInterval;
+  if (++m.Movable->MoveCounter % interval != 0) return;
+  const std::int32_t turn = m.Movable->MoveCounter / interval;
   m.BattleTarget->SetPosition(m.Movable->InitialPosition + m.Movement.CalculateDeltaPosition(turn));
   battleTargetSystem_.UpdateColliderBounds(m.piece);
 }

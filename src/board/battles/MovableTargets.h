@@ -14,9 +14,11 @@ class MovableBattleTargetState final : public State<MovableBattleTargetState> {
   }
   bool Enabled() const { return Distance != 0 && MoveInterval > 0; }
   void fields(engine::Fields& f) override { f("d", Distance), f("m", MoveInterval); }
+  void Initialized() override;
 
-  std::int32_t Distance = 0;      // columns it swings over; first to the left when below 0
-  std::int32_t MoveInterval = 0;  // the player's moves for each of its steps
+  std::int32_t Distance = 0;  // columns it swings over; first to the left when below 0
+  // The player's moves for each of its steps. A level may leave it to the piece's definition.
+  std::optional<std::int32_t> MoveInterval;
   std::int32_t MoveCounter = 0;
   Coord InitialPosition;
 };
@@ -24,7 +26,6 @@ class MovableBattleTargetState final : public State<MovableBattleTargetState> {
 // Lets a target swing sideways.
 class MovableBattleTarget final : public PieceComponentWith<MovableBattleTargetState> {
  public:
-  void SetInitialState(MovableBattleTargetState& state) const override { state.MoveInterval = moveInterval; }
   void fields(engine::Fields& f) override { f("moveInterval", moveInterval); }
   std::int32_t moveInterval = 0;
 };

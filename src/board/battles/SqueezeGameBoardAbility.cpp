@@ -8,6 +8,11 @@ namespace DunmereGameBoard {
 TYPE(SqueezeGameBoardAbilityState, JsonId{"SqueezeGameBoardAbilityState"})
 TYPE(SqueezeGameBoardAbility)
 
+void SqueezeGameBoardAbilityState::Initialized() {
+  auto* own = piece->GetComponent<SqueezeGameBoardAbility>();
+  if (own && !AttackInterval) AttackInterval = own->attackInterval;
+}
+
 SqueezeGameBoardAbilitySystem::SqueezeGameBoardAbilitySystem(BattleTargetSystem& battleTargetSystem,
                                                              GameBoard& gameBoard,
                                                              ShuffleSystem& shuffleSystem,

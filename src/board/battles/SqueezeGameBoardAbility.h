@@ -12,16 +12,15 @@ class SqueezeGameBoardAbilityState final : public State<SqueezeGameBoardAbilityS
     return AttackInterval == o.AttackInterval && CurrentTurn == o.CurrentTurn;
   }
   void fields(engine::Fields& f) override { f("at", AttackInterval); }
-  std::int32_t AttackInterval = 0, CurrentTurn = 0;  // moves
+  void Initialized() override;
+  std::optional<std::int32_t> AttackInterval;  // moves; a level may leave it to the boss's definition
+  std::int32_t CurrentTurn = 0;                // moves since the last squeeze
   engine::Event<> AttackStarted;
 };
 
 // A boss that squeezes the board, which shuffles its pieces.
 class SqueezeGameBoardAbility final : public PieceComponentWith<SqueezeGameBoardAbilityState> {
  public:
-  void SetInitialState(SqueezeGameBoardAbilityState& state) const override {
-    state.AttackInterval = attackInterval;
-  }
   void fields(engine::Fields& f) override { f("attackInterval", attackInterval); }
   std::int32_t attackInterval = 3;
 };
