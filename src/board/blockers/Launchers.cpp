@@ -63,10 +63,11 @@ void LauncherSystem::SpawnPieces(const LauncherState& state, const Launcher& lau
     const Coord at = piece->GetCell()->coord;
     pieces_.CollectForGoal(piece);
     pieces_.Remove(piece);
-    Piece* clone = pieces_.ClonePieceAt(piece, at, [](Piece* made) {
+    // Whoever counts colours reads them when a piece comes and when it goes.
+    pieces_.ClonePieceAt(piece, at, [&state](Piece* made) {
       made->States.RemoveState<PieceCollectedForGoalState>();  // that was the old one
+      if (auto* colour = made->States.GetState<ColorableState>()) colour->SetColors(state.ColorToSpawn);
     });
-    if (auto* colour = clone->States.GetState<ColorableState>()) colour->SetColors(state.ColorToSpawn);
   }
 }
 

@@ -102,7 +102,7 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   ADD(LimitedCollectorSystem, pieces, goals, attack, board.PieceDefinitionDatabase);
   ADD(LauncherSystem, board, goals, attack);
   ADD(DeathCountdownSystem, board, movesTracker);
-  ADD(MagicColorPickerSystem, pieces, board.PieceDefinitionDatabase, matching);
+  ADD(MagicColorPickerSystem, board.Cells, board.PieceDefinitionDatabase, matching);
   ADD(PortalSystem, board, gravity);
 #undef ADD
   CreateSystems(board, dependencies);

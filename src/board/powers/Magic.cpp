@@ -415,9 +415,9 @@ Step MagicToMagic::Run() {
 
 // --- the colour to take -----------------------------------------------------------------------------------
 
-MagicColorPickerSystem::MagicColorPickerSystem(Pieces& pieces, const PieceDefinitions& definitions,
+MagicColorPickerSystem::MagicColorPickerSystem(const Cells& cells, const PieceDefinitions& definitions,
                                                MatchingSystem& matching)
-    : pieces_(pieces), matching_(matching) {
+    : cells_(cells), matching_(matching) {
   for (const auto& definition : definitions.IterateDefinitions())
     if (auto* magic = definition->GetComponent<Magic>()) {
       idToTarget_ = magic->idToTarget;
@@ -429,17 +429,6 @@ MagicColorPickerSystem::MagicColorPickerSystem(Pieces& pieces, const PieceDefini
       colors_.push_back({color, 0, false, IgnoreClusterPieceCondition([color](const Piece* p) {
                            return ShouldIgnoreClusterPiece(p, color);
                          })});
-  pieces.PieceAdded.add([this](Piece* piece) {
-    if (initialized_) Count(piece, 1);
-  });
-  pieces.PieceRemoved.add([this](Piece* piece) {
-    if (initialized_) Count(piece, -1);
-  });
-}
-
-void MagicColorPickerSystem::Start() {
-  for (Piece* piece : pieces_.IteratePieces(OnlyEnabledCells)) Count(piece, 1);
-  initialized_ = true;
 }
 
 MagicColorPickerSystem::Counted* MagicColorPickerSystem::Find(MatchColors color) {
@@ -448,14 +437,15 @@ MagicColorPickerSystem::Counted* MagicColorPickerSystem::Find(MatchColors color)
   return nullptr;
 }
 
-void MagicColorPickerSystem::Count(const Piece* piece, std::int32_t change) {
-  if (piece->Definition().id != idToTarget_) return;
-  if (Counted* c = Find(ColorableState::TryGetColour(piece))) c->count += change;
-}
-
 void MagicColorPickerSystem::Tick() {
   if ((currentTimer_ -= BoardTime::DeltaTime()) > 0) return;
   currentTimer_ = delayBetweenColorCheck_;
+  for (Counted& c : colors_) c.count = 0;
+  cells_.Iterate(OnlyEnabledCells, [this](const Cell* cell) {
+    const Piece* piece = cell->GetPiece();
+    if (!piece || piece->Definition().id != idToTarget_) return;
+    if (Counted* c = Find(ColorableState::TryGetColour(piece))) ++c->count;
+  });
   const Counted* best = nullptr;
   for (const Counted& c : colors_)
     if (!c.targeted && c.count > (best ? best->count : 0)) best = &c;

@@ -229,8 +229,7 @@ class MagicToMagic final : public IComboLogic {
 // Picks the colour for magic pieces that have none, and keeps a colour whole while one works on it.
 class MagicColorPickerSystem final : public ISystem, public ITickableSystem {
  public:
-  MagicColorPickerSystem(Pieces& pieces, const PieceDefinitions& definitions, MatchingSystem& matching);
-  void Start() override;
+  MagicColorPickerSystem(const Cells& cells, const PieceDefinitions& definitions, MatchingSystem& matching);
   void Tick() override;
   void LockColor(MatchColors color);
   void ReleaseColor(MatchColors color);
@@ -246,14 +245,12 @@ class MagicColorPickerSystem final : public ISystem, public ITickableSystem {
     IgnoreClusterPieceCondition ignore;
   };
   Counted* Find(MatchColors color);
-  void Count(const Piece* piece, std::int32_t change);
 
-  Pieces& pieces_;
+  const Cells& cells_;
   MatchingSystem& matching_;
   std::string idToTarget_;
   std::vector<Counted> colors_;  // one for each single colour, never resized
   float delayBetweenColorCheck_ = 1, currentTimer_ = 0;
-  bool initialized_ = false;
 };
 
 }  // namespace DunmereGameBoard

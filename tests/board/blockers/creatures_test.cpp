@@ -14,6 +14,7 @@
 #include "board/blockers/Padlocks.h"
 #include "board/blockers/Rabbits.h"
 #include "board/engine/Health.h"
+#include "board/powers/Magic.h"
 #include "board/powers/Seeker.h"
 #include "board/rules/Goals.h"
 #include "board/rules/MatchingSystem.h"
@@ -123,6 +124,8 @@ TEST(Launchers, TurnPiecesIntoGoalPiecesUntilThereAreEnough) {
   };
   for (int i = 0; i < 3; ++i) b.Hit({0, 1}), b.Step();
   EXPECT_EQ(pink(), 3);
+  b.Step(70);
+  EXPECT_EQ(b.board->GetSystem<MagicColorPickerSystem>()->MostFrequentAvailableColor, MatchColors::Pink);
   EXPECT_FALSE(b.At({0, 1})->States.GetState<LauncherState>()->IsDisabled);
   for (int i = 0; i < 3; ++i) b.Hit({0, 1}), b.Step();
   EXPECT_GE(pink(), 4);
