@@ -142,7 +142,7 @@ PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payloa
   bool anyPositive = false;
   for (const Candidate& c : attacker.candidates) {
     anyPositive |= c.value > 0;
-    if (!standing && c.piece->GetCell()) standing = &c;
+    if (!standing && c.piece->GetCell() && !c.piece->IsDying()) standing = &c;
   }
   Candidate fallback{nullptr, 0};
   if (standing) {
@@ -170,7 +170,7 @@ PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payloa
       Piece* piece = value.pieces[i];
       const std::int32_t* claims = ClaimsOn(piece);
       if (claims && *claims >= HitPointsOf(piece, std::numeric_limits<std::int32_t>::max())) break;
-      if (goals_.IsAlreadyTargettedToCompleteGoal(piece) ||
+      if (piece->IsDying() || goals_.IsAlreadyTargettedToCompleteGoal(piece) ||
           !Accepts(piece->Definition().hitFlags, HitType::Power))
         continue;
       // What it carries may still break what the attacker itself can't.

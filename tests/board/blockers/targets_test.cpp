@@ -51,11 +51,14 @@ TEST(BlockerTargets, DrawHomingAttacks) {
   EXPECT_EQ(value({1, 4}), 0);
 }
 
-// But what it carries may break them, and a rocket would stop there.
-TEST(BlockerTargets, SeekersAimAtNoBoulders) {
-  TextBoard b(".####R##ssbv\n", {.goals = R"({"id":"B","ca":true})", .pieces = R"({"x":0,"y":0,"id":"B"})"});
+// A boulder feels no seeker, but what one carries; and a rocket would stop there.
+TEST(BlockerTargets, SeekersAimAtWhatTheyCanBreak) {
+  TextBoard b(".#.##R##ssbv\n", {.goals = R"({"id":"B","ca":true},{"id":"J","ca":true})",
+                                 .pieces = R"({"x":0,"y":0,"id":"B"},{"x":2,"y":0,"id":"J"})"});
   auto at = [&](std::int32_t x) { return b.board->Pieces.GetMainPieceAt({x, 0}, AllCells); };
   auto* targets = b.board->GetSystem<PowerTargetEvaluation>();
+  at(2)->Die();
+  ASSERT_TRUE(at(2)) << "a jellyfish lingers";
   EXPECT_EQ(targets->FindBestTarget(at(8), nullptr).target, at(5));
   EXPECT_EQ(targets->FindBestTarget(at(9), at(10)).target, at(0));
   auto value = [&](const Piece* payload) {
@@ -84,4 +87,14 @@ TEST(BlockerTargets, MossGoesWhereThereIsNone) {
   EXPECT_EQ(value({1, 1}, carrier), 200) << "with a red piece";
   EXPECT_EQ(value({0, 1}, carrier), 0) << "red, but covered already";
   EXPECT_EQ(value({1, 1}, at({3, 0})), 0) << "carries nothing";
+}
+
+// The piece that one seeker has claimed still feels the other that comes first.
+TEST(BlockerTargets, TwoSeekersHitOnePieceTwice) {
+  TextBoard b("s##########s###.#v\n",
+              {.goals = R"({"id":"z","ca":true})", .pieces = R"({"x":15,"y":0,"id":"z"})"});
+  Piece* castle = b.board->Pieces.GetMainPieceAt({15, 0}, AllCells);
+  b.Tap({0, 0}), b.Tap({11, 0});
+  b.Step(240);
+  EXPECT_TRUE(castle->IsDying());
 }
