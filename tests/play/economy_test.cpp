@@ -210,6 +210,12 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   ASSERT_TRUE(game->runUntil([&] { return amount("Coin") != before; }, 1500));
   EXPECT_EQ(amount("Coin"), before + 100 + 500);
   ASSERT_TRUE(game->runUntil([&] { return shows("ChestKeyRewardView"); }, 1500));
+  EXPECT_EQ(amount("Amber"), 100);
+  EXPECT_EQ(game->object("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/Amber/Amount")
+                ->get<engine::Text>()
+                ->text(),
+            "0")
+      << "it counts up once the chest is open";
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_EQ(amount("Coin"), before + 600);

@@ -60,7 +60,7 @@ void MainLevelAftermathController::AftermathStarted(play::IAftermath&, play::ILe
   bonus->RewardAdded.add(add);
 }
 
-class MainLevelRewardFlowFactory::Flow final : public IFlow {
+class MainLevelRewardFlowFactory::Flow final : public IMainLevelRewardFlow {
  public:
   Flow(MainLevelRewardFlowFactory& owner, std::shared_ptr<RewardPackage> reward,
        IMainLevelRewardView* customView)
@@ -68,37 +68,39 @@ class MainLevelRewardFlowFactory::Flow final : public IFlow {
         visualReward_(owner.rewards_.CreateVisualReward(std::move(reward))),
         customView_(customView) {}
   Step Run() override;
+  void HoldBack() override {
+    for (IRewardTransactionTarget* target : TargetsBelow())
+      for (const auto& item : visualReward_->Items)
+        if (item.ItemAmount.Id == target->GameItemId()) target->SetAmount(item.StartAmount);
+  }
 
  private:
-  std::vector<IRewardTransactionTarget*> CollectTargets(const IView& view) const;
+  std::vector<IRewardTransactionTarget*> TargetsBelow() const;
   MainLevelRewardFlowFactory& owner_;
   std::shared_ptr<VisualReward> visualReward_;
   IMainLevelRewardView* customView_;
 };
 
-std::shared_ptr<IFlow> MainLevelRewardFlowFactory::Create(std::shared_ptr<RewardPackage> reward,
-                                                          IMainLevelRewardView* customView) {
+std::shared_ptr<IMainLevelRewardFlow> MainLevelRewardFlowFactory::Create(
+    std::shared_ptr<RewardPackage> reward, IMainLevelRewardView* customView) {
   return std::make_shared<Flow>(*this, std::move(reward), customView);
 }
 
-// The view's own, then those of the highest view that has any.
-std::vector<IRewardTransactionTarget*> MainLevelRewardFlowFactory::Flow::CollectTargets(
-    const IView& view) const {
-  auto targets = view.gameObject()->getAllBelow<IRewardTransactionTarget>();
-  for (IView* below : owner_.viewStack_.ViewsFromTop()) {
-    auto found = below->gameObject()->getAllBelow<IRewardTransactionTarget>(true);
-    if (found.empty()) continue;
-    targets.insert(targets.end(), found.begin(), found.end());
-    break;
-  }
-  return targets;
+// Those of the highest view that has any.
+std::vector<IRewardTransactionTarget*> MainLevelRewardFlowFactory::Flow::TargetsBelow() const {
+  for (IView* below : owner_.viewStack_.ViewsFromTop())
+    if (auto found = below->gameObject()->getAllBelow<IRewardTransactionTarget>(true); !found.empty())
+      return found;
+  return {};
 }
 
 Step MainLevelRewardFlowFactory::Flow::Run() {
   IMainLevelRewardView* view = customView_ ? customView_ : owner_.assets_.CreateMainLevelRewardView();
   engine::Ref<engine::Object> object(view->gameObject());
   auto widget = owner_.rewardWidgets_.CreateRewardWidgetController(visualReward_, view);
-  widget->Initialize(view->RewardAnchor(), CollectTargets(*view));
+  auto targets = view->gameObject()->getAllBelow<IRewardTransactionTarget>();
+  std::ranges::copy(TargetsBelow(), std::back_inserter(targets));
+  widget->Initialize(view->RewardAnchor(), std::move(targets));
   widget->HidePackage();
   widget->ShowItems();
   co_yield owner_.viewStack_.PushView(view, true);

@@ -70,8 +70,8 @@ class MainLevelRewardFlowFactory final : public IMainLevelRewardFlowFactory {
   MainLevelRewardFlowFactory(IAssetModel* assets, IViewStack* viewStack,
                              IRewardWidgetControllerFactory* rewardWidgets, IVisualRewardFactory* rewards)
       : assets_(*assets), viewStack_(*viewStack), rewardWidgets_(*rewardWidgets), rewards_(*rewards) {}
-  std::shared_ptr<IFlow> Create(std::shared_ptr<RewardPackage> reward,
-                                IMainLevelRewardView* customView) override;
+  std::shared_ptr<IMainLevelRewardFlow> Create(std::shared_ptr<RewardPackage> reward,
+                                               IMainLevelRewardView* customView) override;
 
  private:
   class Flow;

@@ -86,12 +86,17 @@ class IMainLevelRewardView : public virtual IView {
  protected:
   ~IMainLevelRewardView() = default;
 };
+class IMainLevelRewardFlow : public IFlow {
+ public:
+  // Counters show what there was before the reward, until it flies to them.
+  virtual void HoldBack() = 0;
+};
 class IMainLevelRewardFlowFactory {
  public:
   virtual ~IMainLevelRewardFlowFactory() = default;
   // Shows the reward; it gives nothing. Without a view of its own, that of the main levels.
-  virtual std::shared_ptr<IFlow> Create(std::shared_ptr<RewardPackage> reward,
-                                        IMainLevelRewardView* customView) = 0;
+  virtual std::shared_ptr<IMainLevelRewardFlow> Create(std::shared_ptr<RewardPackage> reward,
+                                                       IMainLevelRewardView* customView) = 0;
 };
 
 // --- the screens around an attempt ------------------------------------------------------------------------

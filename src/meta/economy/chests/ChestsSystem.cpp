@@ -184,6 +184,7 @@ class ChestFlow final : public IFlow {
                               const char* origin) {
     auto shown = services.mainLevelRewardFlowFactory.Create(reward, view);
     services.gameItemsDistributor.Distribute({reward->GameItemsPackage, origin});
+    shown->HoldBack();
     return shown;
   }
 
