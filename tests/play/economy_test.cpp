@@ -4,6 +4,7 @@
 
 #include "board/rules/Goals.h"
 #include "engine/resources/Resources.h"
+#include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/configuration/Configuration.h"
 #include "foundation/json/MiniJSON.h"
 #include "meta/economy/chests/ChestsModel.h"
@@ -133,6 +134,30 @@ TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
   EXPECT_EQ(amount("Coin"), 99);
   EXPECT_TRUE(levelscreen::enter(*game));
   EXPECT_EQ(amount("Life"), 5);
+}
+
+// The first level begins by itself; without a life for it there is the home screen to wait at.
+TEST_F(Economy, SomebodyNewWithoutALifeIsHome) {
+  start();
+  ASSERT_TRUE(game->runUntil(levelscreen::idle, 3000));
+  own(0, 1);
+  for (bool isRestarted : {false, true}) {
+    if (isRestarted) {
+      restart();
+    } else {
+      auto& moves = levelscreen::board()->MovesTracker;
+      moves.AddMoves(-moves.CurrentMoves());
+      ASSERT_TRUE(game->runUntil([&] { return shows("ContinueViewCollectGoal"); }));
+      game->step(60), tap("ContinueViewCollectGoal/Board/Close");
+    }
+    ASSERT_TRUE(game->runUntil([&] { return shows("OutOfLivesView"); }, 1200));
+    game->step(60);
+    EXPECT_FALSE(BootLoadingScreen::IsShowing()) << "which would hide it";
+    tap("OutOfLivesView/Panel/Close");
+    ASSERT_TRUE(isHome());
+  }
+  own(0, 1), tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  EXPECT_TRUE(game->runUntil([] { return levelscreen::board() != nullptr; }, 1200));
 }
 
 // Closed at any moment, a player has the coins or the goods. A second press buys nothing more.

@@ -60,6 +60,7 @@ static void BuildHome(benchmark::State& state) {
       Boot::Container()->Resolve<ITabContentControllerRegistry>(),
       Boot::Container()->Resolve<Dunmere::IFirstTimePlayingProvider>(),
       Boot::Container()->Resolve<IOutOfContentController>(),
+      Boot::Container()->Resolve<ILives>(),
   });
   for (auto _ : state) {
     Fiber fiber;

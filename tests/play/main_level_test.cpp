@@ -116,7 +116,7 @@ class MainLevel : public testing::Test,
     std::vector<std::string> views;
     for (auto* view : get<QuellarModules::ViewFramework::IViewStack>().Views())
       views.push_back(view->gameObject()->name());
-    EXPECT_EQ(views.size(), get<IMainProgressionModel>().Progress() > 0) << "only the home screen";
+    EXPECT_THAT(views, ElementsAre("MainView"));
     EXPECT_FALSE(engine::Drawing::fill) << "the screen is covered";
     EXPECT_FALSE(levelscreen::visuals());
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/assets/AssetModel.h"
+#include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/composition/Producer.h"
 
 namespace Dunmere::MainScreen {
@@ -28,18 +29,24 @@ class MainViewControllerFactory final : public Controllers::IMainViewControllerF
 
 MainScreenSystem MainScreenSystem::Build(IViewStack* viewStack,
                                          IFirstTimePlayingProvider* firstTimePlayingProvider,
-                                         IOutOfContentController* outOfContentController) {
+                                         IOutOfContentController* outOfContentController, ILives* lives) {
   auto registry = std::make_unique<TabContentControllerRegistry>();
   auto factory = std::make_unique<MainViewControllerFactory>(
-      MainScreenServices{viewStack, registry.get(), firstTimePlayingProvider, outOfContentController});
+      MainScreenServices{viewStack, registry.get(), firstTimePlayingProvider, outOfContentController, lives});
   return {std::move(registry), std::move(factory)};
 }
 
 // --- the view ---------------------------------------------------------------------------------------------
 
+// Somebody new does, unless he has no life left for it or comes back from it without having won.
+bool MainViewController::GoesStraightIntoTheFirstLevel() {
+  return !std::exchange(wasAcquired_, true) && services_.firstTimePlayingProvider->IsFirstTimePlaying() &&
+         !services_.lives->IsOutOfLives();
+}
+
 Step MainViewController::ScreenAcquired() {
-  // Somebody new goes straight into the first level.
-  if (services_.firstTimePlayingProvider->IsFirstTimePlaying()) co_return;
+  if (GoesStraightIntoTheFirstLevel()) co_return;
+  BootLoadingScreen::Clear();
   if (services_.outOfContentController->IsOutOfContent())
     co_yield services_.outOfContentController->ShowView();
   else

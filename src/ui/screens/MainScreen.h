@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/boot/GameStart.h"
+#include "meta/economy/lives/Lives.h"
 #include "play/mainlevels/OutOfContent.h"
 #include "ui/screens/Flows.h"
 #include "ui/screens/MainView.h"
@@ -45,6 +46,7 @@ struct MainScreenServices {
   ITabContentControllerRegistry* tabContentControllerRegistry;
   IFirstTimePlayingProvider* firstTimePlayingProvider;
   IOutOfContentController* outOfContentController;
+  const ILives* lives;
 };
 
 class MainViewController final : public Controllers::IPresentationController, public IFullScreenOwner {
@@ -56,9 +58,11 @@ class MainViewController final : public Controllers::IPresentationController, pu
   Step ScreenLost() override;
 
  private:
+  bool GoesStraightIntoTheFirstLevel();
   Step CreateView();
 
   MainScreenServices services_;
+  bool wasAcquired_ = false;
   engine::Ref<MainView> mainView;
   std::unique_ptr<TabAreaController> tabAreaController;
 };
@@ -67,7 +71,7 @@ struct MainScreenSystem {
   std::unique_ptr<ITabContentControllerRegistry> tabContentControllerRegistry;
   std::unique_ptr<Controllers::IMainViewControllerFactory> mainViewControllerFactory;
   static MainScreenSystem Build(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlayingProvider,
-                                IOutOfContentController* outOfContentController);
+                                IOutOfContentController* outOfContentController, ILives* lives);
 };
 
 }  // namespace Dunmere::MainScreen
