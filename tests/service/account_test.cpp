@@ -287,6 +287,23 @@ TEST(Account, AProfileIsMadeUnaskedOnlyWhenThereIsNone) {
   }
 }
 
+// What others see is sent until the service has it.
+TEST(Account, AProfileThatCouldNotBeUpdatedIsSentAgain) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  service.keepRequests();
+  Phone phone(storage, "Anna");
+  ASSERT_TRUE(phone.game.runUntil([&] { return phone.account->HasValidCloudDevice(); }));
+  service.next("/profile/v1/get",
+               {.body = R"({"returnCode":0,"profile":{"_id":"7","publicData":{"from":"long ago"}}})"});
+  service.always("/profile/v1/update", service::Outgoing{.status = 500});
+  for (std::size_t sent : {1, 2}) {
+    phone.run(phone.account->SynchronizeProfile({}));
+    EXPECT_EQ(service.received("/profile/v1/update").size(), sent);
+    EXPECT_TRUE(phone.account->GetProfile()->PublicData().asTable()->empty());
+  }
+}
+
 std::string firstLine(const Phone& phone, const std::string& path) {
   const std::string text = phone.game.object(path)->get<engine::Text>()->text();
   return text.substr(0, text.find('\n'));

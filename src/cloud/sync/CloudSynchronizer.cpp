@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/types/TypeName.h"
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
@@ -22,7 +23,8 @@ std::string nameOf(const ICloudSynchronizable& source) {
 }  // namespace
 
 BUILDER(CloudSynchronizableSystemBuilder)
-TYPE(CloudSynchronizedEvent, QuellarAnalytics::EventAttribute("cloudSynchronized"))
+TYPE(CloudSynchronizedEvent, QuellarAnalytics::EventAttribute("cloudSynchronized"),
+     QuellarAnalytics::EventDescriptionAttribute{"Logged whenever the Cloud Synchronization flow completes."})
 
 std::vector<ICloudSynchronizable*> CloudCloudSynchronizableSorter::GetSortedSynchronizables() {
   std::stable_sort(registry.Entries.begin(), registry.Entries.end(),

@@ -3,6 +3,7 @@
 #include "cloud/api/Profiles.h"
 #include "cloud/api/RequestFactory.h"
 #include "cloud/api/Users.h"
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/types/TypeName.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/collections/HashtableDifference.h"
@@ -12,8 +13,16 @@ namespace QuellarModules::ProfileSynchronization {
 
 BUILDER(ProfileSynchronizationSystemBuilder)
 TYPE(DefaultProfileData)
-TYPE(ProfileCreatedEvent, QuellarAnalytics::EventAttribute("profileCreated"))
-TYPE(ProfileEditedEvent, QuellarAnalytics::EventAttribute("profileEdited"))
+
+using QuellarAnalytics::EventAttribute;
+using QuellarAnalytics::EventDescriptionAttribute;
+using QuellarAnalytics::EventPropertyDescriptionAttribute;
+TYPE(ProfileCreatedEvent, EventAttribute("profileCreated"),
+     EventDescriptionAttribute{"Used to report when a player creates a profile."},
+     EventPropertyDescriptionAttribute{"ProfileId", "The ID of the profile."})
+TYPE(ProfileEditedEvent, EventAttribute("profileEdited"),
+     EventDescriptionAttribute{"Used to report when a player edits a profile."},
+     EventPropertyDescriptionAttribute{"ProfileId", "The ID of the profile."})
 
 using QuellarCloud::RequestManagement::RequestPriority;
 using QuellarCloud::RequestManagement::ReturnCode;
@@ -256,9 +265,10 @@ void ProfileSynchronizer::OnNewData(const std::shared_ptr<IProfile>& profileFrom
   else if (!localCache.HasValidProfile())
     return;
   publicData.RecreateData();
-  const std::shared_ptr<IProfile> local = localCache.GetProfile();
-  local->GetProfileData().PublicData = publicData.GetCachedData();
-  localCache.SetProfile(local);
+  // A copy: what the service holds stays known, so that an update that failed is sent again.
+  ProfileData local = localCache.GetProfile()->GetProfileData();
+  local.PublicData = publicData.GetCachedData();
+  localCache.SetProfile(std::make_shared<Profile>(std::move(local)));
 }
 
 Step ProfileAccess::Synchronize(ProfileResult result) {

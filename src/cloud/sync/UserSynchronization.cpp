@@ -2,6 +2,7 @@
 
 #include "cloud/api/RequestFactory.h"
 #include "diagnostics/analytics/CommonEvents.h"
+#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/storage/Codecs.h"
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
@@ -20,7 +21,10 @@ void error(const std::string& text) {
 
 BUILDER(UserSynchronizationSystemBuilder)
 TYPE(ExternalUserDeregisteredDueToUnsupportedEvent,
-     QuellarAnalytics::EventAttribute("externalUserDeregisteredDueToUnsupported"))
+     QuellarAnalytics::EventAttribute("externalUserDeregisteredDueToUnsupported"),
+     QuellarAnalytics::EventDescriptionAttribute{"Logged when the user was logged out due to updating the "
+                                                 "app to a version where this account type was "
+                                                 "no longer supported."})
 
 using QuellarCloud::RequestManagement::RequestPriority;
 using QuellarCloud::RequestManagement::ReturnCode;
