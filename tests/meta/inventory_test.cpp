@@ -81,6 +81,22 @@ TEST(InventoryMerge, KeepsWhatBothSidesGained) {
   }
 }
 
+// Whoever hears of a merged count may use it up at once, as refills are.
+TEST_F(InventoryTest, EveryMergedCountIsTold) {
+  std::string told;
+  inventory.InventoryChanged.add([&](const ItemChangeInfo& info) {
+    if (info.ProductOrCause != "merge") return;
+    told += info.Item + " ";
+    if (info.Item == "BoosterBomb") inventory.Consume(info.Item, info.ChangeByAmount, std::nullopt);
+  });
+  auto& record = *settings.GetSettings<PersistableState>();
+  record.Add("BoosterBomb", 1), record.Add("Coin", 30);
+  settings.SettingsSynced();
+  EXPECT_EQ(told, "BoosterBomb Coin ");
+  settings.SettingsSynced();
+  EXPECT_EQ(told, "BoosterBomb Coin ");
+}
+
 TEST_F(InventoryTest, LivesComeBack) {
   IRegenerationItemService& lives = *system.regenerationItemService;
   lives.Register("Life", 5, TimeSpan::fromSeconds(1800));
@@ -100,6 +116,14 @@ TEST_F(InventoryTest, LivesComeBack) {
   lives.SetMaxItems("Life", 8);
   EXPECT_EQ(lives.GetTimeLeft("Life").wholeSeconds(), 1800);
   EXPECT_THROW(lives.GetMaxItems("Coin"), engine::Error);
+
+  lives.OverrideDuration("Life", 600);
+  inventory.Set("Life", 8, std::nullopt);
+  EXPECT_TRUE(timers.timers.empty());
+  inventory.Consume("Life", 2, std::nullopt);
+  EXPECT_EQ(lives.GetTimeLeft("Life").wholeSeconds(), 600) << "until one has come back";
+  timers.pass(600);
+  EXPECT_EQ(lives.GetTimeLeft("Life").wholeSeconds(), 1800);
 }
 
 TEST_F(InventoryTest, UnlimitedItemsRunOut) {

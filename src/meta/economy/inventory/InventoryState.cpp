@@ -34,10 +34,11 @@ InventorySettingsSyncController::InventorySettingsSyncController(IUserSettings& 
 }
 
 void InventorySettingsSyncController::OnSynced() {
+  const auto before = items;  // whoever hears of one item may change others, and with them what is cached
   for (const auto& [item, count] : std::map(persistableState.items)) {
-    auto known = items.find(item);
-    if (known == items.end() || known->second != count)
-      PersistableStateChanged(ItemChangeInfo{item, count, "merge", {}, {}});
+    auto known = before.find(item);
+    if (known == before.end() || known->second != count)
+      PersistableStateChanged(ItemChangeInfo{item, persistableState.Get(item), "merge", {}, {}});
   }
   CacheItems();
 }

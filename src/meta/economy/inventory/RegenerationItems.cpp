@@ -47,6 +47,13 @@ void RegenerationItem::Evaluate() {
   }
 }
 
+// Counts until an item has come back: also for the next timer when this one is stopped before.
+void RegenerationItem::OverrideDuration(std::int32_t seconds) {
+  if (!timeTracker.HasTimer(timerKey)) return;
+  remainingTimeForNextItem = seconds;
+  timeTracker.AddTimer(timerKey, seconds);
+}
+
 void RegenerationItem::OnTimerExpired(const std::shared_ptr<ITimer>& timer) {
   if (timer->GetIdentifier() != timerKey) return;
   const std::int32_t interval = WithinInt32(itemGenerationTime.wholeSeconds());
@@ -94,8 +101,7 @@ void RegenerationItemService::SetMaxItems(const std::string& item, std::int32_t 
 }
 
 void RegenerationItemService::OverrideDuration(const std::string& item, std::int32_t newDuration) {
-  const std::string& key = Registered(item).timerKey;
-  if (timeTracker.HasTimer(key)) timeTracker.AddTimer(key, newDuration);
+  Registered(item).OverrideDuration(newDuration);
 }
 
 void RegenerationItemService::EvaluateAll() {

@@ -45,6 +45,7 @@ class RegenerationItem final {
                    ITimeTracker& timeTracker, IInventoryService& inventoryService,
                    const IRegenerationItemCalculator& calculator);
   void Evaluate();  // starts or stops the timer as the count requires
+  void OverrideDuration(std::int32_t seconds);
 
   const std::string itemToGenerate, timerKey;
   std::int32_t maxItems;
