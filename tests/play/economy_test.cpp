@@ -10,7 +10,9 @@
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"
+#include "meta/economy/lives/LivesViews.h"
 #include "meta/economy/rewards/TransactionEffects.h"
+#include "play/mainlevels/MainProgressionModel.h"
 #include "service/LocalStore.h"
 #include "store/shop/Purchasing.h"
 #include "support/HomeScreen.h"
@@ -74,6 +76,25 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   tap("MainView/Coins/Plus"), buy("Coins1");
   EXPECT_TRUE(shows("ShopView")) << "opened for its own sake";
   EXPECT_EQ(amount("Coin"), 1999);
+}
+
+// A newer configuration comes while the game runs.
+TEST_F(Economy, ARefillCostsWhatItSays) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  std::string document =
+      engine::resources::load<engine::resources::TextAsset>("Configuration/configuration")->text;
+  const std::string before = R"("CoinPrice": 900, "Rewards": {"items": [{"id": "Lives.ExtraLives")";
+  ASSERT_NE(document.find(before), document.npos);
+  document.replace(document.find(before) + 13, 3, "700");
+  get<QuellarModules::Configuration::IConfigurationUpdateController>()->UpdateRepository(
+      jsonDecode(document));
+  own(1000, 0), tap(lives);
+  auto* view = game->object("OutOfLivesView");
+  ASSERT_TRUE(view);
+  EXPECT_EQ(view->get<Dunmere::Lives::OutOfLivesView>()->priceLabel->text(), "700");
+  tap(buyLives);
+  EXPECT_EQ(amount("Coin"), 300);
 }
 
 TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
@@ -257,6 +278,24 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
         game->step(5);
   EXPECT_TRUE(game->runUntil([&] { return get<IChestsModel>()->ChestProgression() == 3; }, 1500));
   EXPECT_EQ(amount("Coin"), 100);
+}
+
+// Levels won on another phone are merged at any moment, even between a win and its chest.
+TEST_F(Economy, ChestsFollowThePlayerFromAnotherPhone) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  auto* settings = get<IUserSettings>();
+  settings->GetSettings<QuellarModules::GameCore::MainProgression::MainProgressionModel::PersistableState>()
+      ->Progress = 29;
+  settings->SettingsSynced();
+  EXPECT_EQ(get<IChestsModel>()->ChestProgression(), 30);
+  tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  ASSERT_TRUE(levelscreen::enter(*game));
+  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(
+      levelscreen::collectUntil(*game, [&] { return get<IMainProgressionModel>()->Progress() == 30; }, 3000));
+  settings->SettingsSynced();
+  EXPECT_TRUE(levelscreen::collectUntil(*game, [&] { return shows("ChestKeyRewardView"); }, 3000));
 }
 
 // Who has no name yet is asked for it at home, but not above a chest that opens.

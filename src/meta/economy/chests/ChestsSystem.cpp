@@ -5,6 +5,7 @@
 #include "foundation/fibers/FiberHelper.h"
 #include "meta/economy/chests/ChestViews.h"
 #include "meta/economy/chests/ChestsModel.h"
+#include "player/settings/UserSettings.h"
 #include "ui/views/CanvasViews.h"
 
 namespace Dunmere::Chests {
@@ -153,6 +154,7 @@ class ChestFlow final : public IFlow {
   // Everything is the player's from the first moment, whenever the game is closed. Each reward is made before
   // its items are given: it counts up from what there was.
   Step Run() override {
+    StandAtWonLevel();
     auto levelReward = Give(levelRewards, nullptr, "Level Completed");
     auto chest = services.chestsModel.Chest();
     const ChestReward* found =
@@ -180,6 +182,12 @@ class ChestFlow final : public IFlow {
   }
 
  private:
+  // Progress from another phone may have come since the last level.
+  void StandAtWonLevel() {
+    const std::int32_t won = services.mainProgressionModel.Progress();
+    if (services.chestsModel.ChestProgression() != won) services.chestsModel.SetProgression(won);
+  }
+
   std::shared_ptr<IFlow> Give(std::shared_ptr<RewardPackage> reward, IMainLevelRewardView* view,
                               const char* origin) {
     auto shown = services.mainLevelRewardFlowFactory.Create(reward, view);
@@ -203,6 +211,7 @@ class ChestFlow final : public IFlow {
   }
 
   Step AdvanceChestProgression() {
+    StandAtWonLevel();
     IChestsModel& chests = services.chestsModel;
     auto chest = chests.Chest();
     if (!chest) {
@@ -241,11 +250,13 @@ struct Parts {
   Parts(IMainProgressionModel& progression,
         QuellarModules::Configuration::IConfigGetter<ChestRewardsConfig> config,
         IChestRewardIconProvider& icons, IMainLevelRewardFlowFactory& rewardFlows,
-        IGameItemsDistributor& distributor, IInputController& input)
+        IGameItemsDistributor& distributor, IInputController& input, IUserSettings& settings)
       : definitions([config] { return config.Get(); }),
         retriever(definitions, icons),
         model(progression, retriever),
-        flows({rewardFlows, model, progression, distributor, animations, widgets, assets, events, input}) {}
+        flows({rewardFlows, model, progression, distributor, animations, widgets, assets, events, input}) {
+    synced = settings.SettingsSynced.add([this] { model.SyncProgression(); });
+  }
 
   AssetModel assets;
   ChestDefinitionRetriever definitions;
@@ -257,6 +268,7 @@ struct Parts {
   ChestFlowFactory flows;
   VisualChestController chests{animations};
   VisualChestInstantiatorController places{*assets.GetVisualChestDatabase(), model};
+  engine::ScopedToken synced;
 };
 
 }  // namespace
@@ -271,10 +283,11 @@ struct ChestsSystem {
                             QuellarModules::Configuration::IConfigurationGetterFactory* configuration,
                             IChestRewardIconProvider* icons, IMainLevelRewardFlowFactory* rewardFlows,
                             IGameItemsDistributor* distributor,
-                            QuellarModules::CanvasViews::IInputController* inputController) {
+                            QuellarModules::CanvasViews::IInputController* inputController,
+                            IUserSettings* userSettings) {
     auto parts =
         std::make_shared<Parts>(*mainProgression, configuration->GetConfiguration<ChestRewardsConfig>(),
-                                *icons, *rewardFlows, *distributor, *inputController);
+                                *icons, *rewardFlows, *distributor, *inputController, *userSettings);
     return {parts, &parts->model, &parts->flows, &parts->events};
   }
 };

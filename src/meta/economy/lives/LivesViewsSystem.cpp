@@ -107,7 +107,7 @@ struct Services {
   IAccountLoginHandler& accountLoginHandler;
   IViewInitializer& viewInitializer;
   ILivesPurchaser& livesPurchaser;
-  std::shared_ptr<Purchase> extraLives;  // what a refill costs; may be none
+  const IShopCatalog& shopCatalog;
   const IPurchasePriceFormatter& purchasePriceFormatter;
   IInventoryService& inventoryService;
   IFreeLivesFlowRegistry& freeLivesFlowRegistry;
@@ -206,8 +206,10 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
     OutOfLivesViewData data;
     data.freeLivesFlowData = services.allFreeLivesFlowAvailability.CouldBeShownAllFlows();
     data.hasUnlimitedLives = services.unlimitedLives.IsEnabled();
-    if (services.extraLives)
-      data.extraLivesPrice = services.purchasePriceFormatter.GetFormattedPrice(*services.extraLives);
+    // As it stands now: a press pays that, whatever it was at the start of the game.
+    auto refill = services.shopCatalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
+    if (refill && refill->Purchase)
+      data.extraLivesPrice = services.purchasePriceFormatter.GetFormattedPrice(*refill->Purchase);
     return data;
   }
 
@@ -408,12 +410,10 @@ struct LivesViewsSystemBuilder {
                                 IFreeLivesFlowRegistry* freeLivesFlowRegistry,
                                 IAllFreeLivesFlowAvailability* allFreeLivesFlowAvailability,
                                 IBuyLivesAnalyticsReporter* buyLivesAnalyticsReporter) {
-    auto refill = shopCatalog->GetCatalogItem(CatalogItemIdentifier::ExtraLives);
     auto parts = std::make_shared<Parts>(
         Services{*viewPresentation, *viewLayerQuery, *unlimitedLives, *lives, *maxLives, *accountLoginHandler,
-                 *viewInitializer, *livesPurchaser, refill ? refill->Purchase : nullptr,
-                 *purchasePriceFormatter, *inventoryService, *freeLivesFlowRegistry,
-                 *allFreeLivesFlowAvailability},
+                 *viewInitializer, *livesPurchaser, *shopCatalog, *purchasePriceFormatter, *inventoryService,
+                 *freeLivesFlowRegistry, *allFreeLivesFlowAvailability},
         *analytics, *livesAddedProvider, *livesRegeneration, *buyLivesAnalyticsReporter);
     auto factory = parts->Factory(*buyLivesAnalyticsReporter, false);
     return {std::move(parts), std::move(factory)};
