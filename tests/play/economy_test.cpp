@@ -281,7 +281,7 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
 }
 
 // Levels won on another phone are merged at any moment, even between a win and its chest.
-TEST_F(Economy, ChestsFollowThePlayerFromAnotherPhone) {
+TEST_F(Economy, HomeFollowsThePlayerFromAnotherPhone) {
   startAt(1);
   ASSERT_TRUE(isHome());
   auto* settings = get<IUserSettings>();
@@ -289,7 +289,10 @@ TEST_F(Economy, ChestsFollowThePlayerFromAnotherPhone) {
       ->Progress = 29;
   settings->SettingsSynced();
   EXPECT_EQ(get<IChestsModel>()->ChestProgression(), 30);
-  tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  game->step(2);
+  const std::string play = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
+  EXPECT_EQ(game->object(play)->getBelow<engine::Text>()->text(), "Level 30");
+  tap(play);
   ASSERT_TRUE(levelscreen::enter(*game));
   levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(

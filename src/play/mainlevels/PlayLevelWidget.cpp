@@ -9,7 +9,7 @@ namespace Dunmere {
 
 TYPE(PlayLevelWidget, needs<LifecycleBroadcaster>())
 SERVICE(PlayLevelWidgetController, IMainLevelStarter, IMainLevelProvider,
-        PlayLevelWidgetController::Factories, IMainProgressionModel)
+        PlayLevelWidgetController::Factories, IMainProgressionModel, IUserSettings)
 
 void PlayLevelWidget::SetPlayButton(IPlayButton* playButton, std::int32_t levelNumber) {
   if (playButton_) playButton_->Destroy();
@@ -27,12 +27,14 @@ void PlayLevelWidget::SetPlayButton(IPlayButton* playButton, std::int32_t levelN
 PlayLevelWidgetController::PlayLevelWidgetController(IMainLevelStarter* mainLevelStarter,
                                                      IMainLevelProvider* mainLevelProvider,
                                                      Factories* playButtonFactoryRegistry,
-                                                     IMainProgressionModel* mainProgressionModel)
+                                                     IMainProgressionModel* mainProgressionModel,
+                                                     IUserSettings* userSettings)
     : ComponentLifecycleHandler(InitializationTiming::Creation),
       mainLevelStarter(*mainLevelStarter),
       mainLevelProvider(*mainLevelProvider),
       playButtonFactoryRegistry(*playButtonFactoryRegistry),
-      progressChanged_(mainProgressionModel->ProgressChanged.add([this] { OnProgressChanged(); })) {}
+      progressChanged_(mainProgressionModel->ProgressChanged.add([this] { OnProgressChanged(); })),
+      synced_(userSettings->SettingsSynced.add([this] { OnProgressChanged(); })) {}
 
 void PlayLevelWidgetController::InitializeComponent(IPlayLevelWidget* widget) {
   IPlayButton* button = CreatePlayButton();

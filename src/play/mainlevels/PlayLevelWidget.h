@@ -8,6 +8,7 @@
 #include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/PlayButton.h"
+#include "player/settings/UserSettings.h"
 
 namespace Dunmere {
 
@@ -35,8 +36,8 @@ class PlayLevelWidgetController final : public ComponentLifecycleHandler<IPlayLe
  public:
   using Factories = DunmereGameBoard::StageTypeRegistry<IPlayButtonFactory>;
   PlayLevelWidgetController(IMainLevelStarter* mainLevelStarter, IMainLevelProvider* mainLevelProvider,
-                            Factories* playButtonFactoryRegistry,
-                            IMainProgressionModel* mainProgressionModel);
+                            Factories* playButtonFactoryRegistry, IMainProgressionModel* mainProgressionModel,
+                            IUserSettings* userSettings);
   void InitializeComponent(IPlayLevelWidget* widget) override;
 
  private:
@@ -49,7 +50,7 @@ class PlayLevelWidgetController final : public ComponentLifecycleHandler<IPlayLe
   IMainLevelProvider& mainLevelProvider;
   Factories& playButtonFactoryRegistry;
   std::vector<IPlayLevelWidget*> registeredComponents;
-  engine::ScopedToken progressChanged_;
+  engine::ScopedToken progressChanged_, synced_;
 };
 
 }  // namespace Dunmere
