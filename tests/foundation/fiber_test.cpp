@@ -3,6 +3,7 @@
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "foundation/fibers/FiberHelper.h"
+#include "support/Game.h"
 #include "support/LogCatcher.h"
 
 namespace {
@@ -347,6 +348,16 @@ TEST_F(FiberCtrlTest, ARunnerThatEndsBearsAHookThatThrows) {
   }
   EXPECT_EQ(log, "xxxx");
   EXPECT_EQ(lines.count(engine::LogType::Exception), 3);
+}
+
+TEST_F(FiberCtrlTest, NoneOutlastsTheGame) {
+  {
+    Game game;
+    FiberCtrl::Pool().Run(endsWith({[this] { Fiber::Create(repeats(&log, "late ")); }}), true);
+  }
+  log.clear();
+  FiberCtrl::ForceUpdate();
+  EXPECT_EQ(log, "");
 }
 
 Step frames(int count) {

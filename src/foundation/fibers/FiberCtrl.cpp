@@ -190,6 +190,7 @@ FRAME_PART(Frame, 100, updateFibers)
 void endFibers() {
   FiberCtrl::TerminateAll();
   FiberCtrl::Pool().TerminateAll();
+  FiberCtrl::TerminateAll();  // what those have started on their way out
 }
 LOAD_HOOK(BeforeReset, 0, endFibers)
 
