@@ -95,6 +95,9 @@ TEST(TaskTrees, AnswerFromWhatIsDone) {
   TaskTreeIndexCalculator numbers;
   EXPECT_EQ(numbers.CalculateIndexFromTaskId(tree, "D"), 1);
   EXPECT_EQ(numbers.CalculateIndexFromTaskId(tree, "C"), 3);
+  data.Id = "unsound", data.Dependencies["C"] = {"nobody"};
+  for (int time = 1; time <= 2; ++time)
+    EXPECT_THROW(numbers.CalculateIndexFromTaskId(tree, "C"), engine::MissingKeyError) << time;
 
   TaskTreePersistableState own, cloud;
   own.TaskTreesData["t"].CompletedTaskIds = {"A", "B"};

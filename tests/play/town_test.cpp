@@ -123,7 +123,7 @@ TEST_F(Town, IsThereAgainAfterAnotherTab) {
   }
 }
 
-// Told in one line; the home screen comes up, and a level can be played.
+// Told in one line; the home screen comes up, tasks stay open, and a level can be played.
 TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
   namespace fs = std::filesystem;
   const struct {
@@ -144,14 +144,17 @@ TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
     content = copy;
     startAt(12);
     ASSERT_TRUE(isHome());
-    game->step(60);
+    choose();
+    game->tap("ChooseTaskView/Panel/Tasks/0"), game->step(90);
+    EXPECT_EQ(look("lamp"), "") << "it waits for the town";
     get<IMainLevelStarter>()->TryStartLevel();
     EXPECT_TRUE(levelscreen::enter(*game));
     std::vector<std::string> errors;
     for (const Game::Line& line : game->log)
       if (line.type != engine::LogType::Plain) errors.push_back(line.text);
     ASSERT_THAT(errors, testing::ElementsAre(testing::AllOf(testing::StartsWith("The town can't be shown"),
-                                                            testing::HasSubstr(told))));
+                                                            testing::HasSubstr(told)),
+                                             testing::StartsWith("No map camera found")));
     game.reset();
   }
 }
@@ -285,6 +288,31 @@ TEST_F(Town, FiftyTripsIntoALevelLeaveMemoryWhereItWasLong) {
   const double before = travel(10), after = travel(50);
   std::printf("%.1f MB after ten trips, %.1f MB after sixty\n", before, after);
   EXPECT_LT(after, before + 1);
+}
+
+// The last task leads on to an episode that has none yet.
+TEST_F(Town, ShinesOneDay) {
+  startAt(12);
+  ASSERT_TRUE(isHome());
+  auto tree = get<QuellarModules::Tasks::ITaskTreeProvider>()->GetTaskTree();
+  for (auto* task : tree->GetTasks()) tree->CompleteTask(task->Id);
+  restart();
+  ASSERT_TRUE(isHome());
+  game->step(60);
+  game->tap(corner), game->step(90);
+  ASSERT_EQ(game->object("ChooseTaskView/Panel/Tasks")->place()->childCount(), 1);
+  game->tap(game->object("ChooseTaskView/Panel/Tasks")->place()->child(0)->object()->path());
+  for (const char* told : {"The storm is only a story now. Dunmere thanks you!",
+                           "There will be more to mend soon.", "There will be more to mend soon."}) {
+    game->step(90);
+    ASSERT_TRUE(game->object("BasicDialogView"));
+    EXPECT_EQ(game->object("BasicDialogView/Panel/Message")->get<engine::Text>()->text(), told);
+    game->tap("BasicDialogView/Panel/FirstButton"), game->step(90);
+    EXPECT_FALSE(game->object("BasicDialogView"));
+    EXPECT_FALSE(shown(std::string(corner) + "/Pulse/Badge/Count"));
+    const engine::Vec2 at = Game::centreOf(corner);
+    game->tap(at), game->tap(at);
+  }
 }
 
 }  // namespace

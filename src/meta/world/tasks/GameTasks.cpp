@@ -112,7 +112,10 @@ class PlayTaskFlow final : public IFiberRunnable {
       : services(services), tree(std::move(tree)), task(*task) {}
   Step Run() override {
     IMapCamera* camera = services.cameras.TryGetCurrentCamera();
-    if (!camera) throw engine::Error("No map camera found, when playing task " + task.Title);
+    if (!camera) {  // the town could not be loaded: the task stays open, and costs nothing
+      engine::logError("No map camera found, when playing task " + task.Title);
+      co_return;
+    }
     for (const TaskPropData& prop : task.Props) co_yield PlayProp(camera, prop);
     engine::logInfo("Playing " + task.Title);
     tree->CompleteTask(task.Id);

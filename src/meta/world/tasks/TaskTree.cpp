@@ -139,8 +139,7 @@ static void calculateDepths(TaskTreeIndexData::Node& node, std::int32_t depth) {
   for (TaskTreeIndexData::Node* next : node.Outs) calculateDepths(*next, depth + 1);
 }
 const TaskTreeIndexData& TaskTreeIndexCalculator::CreateData(const ITaskTree& tree) {
-  auto [found, isNew] = nodeData.try_emplace(tree.Data().Id);
-  if (!isNew) return found->second;
+  if (auto found = nodeData.find(tree.Data().Id); found != nodeData.end()) return found->second;
   TaskTreeIndexData made;
   std::vector<TaskTreeIndexData::Node*> inOrder;
   for (const TaskData* task : tree.GetTasks()) {
@@ -160,7 +159,7 @@ const TaskTreeIndexData& TaskTreeIndexCalculator::CreateData(const ITaskTree& tr
     if (node->Ins.empty()) calculateDepths(*node, 0);
   std::ranges::stable_sort(inOrder, {}, &TaskTreeIndexData::Node::Depth);
   for (std::size_t i = 0; i < inOrder.size(); ++i) inOrder[i]->Index = std::int32_t(i);
-  return found->second = std::move(made);
+  return nodeData[tree.Data().Id] = std::move(made);
 }
 std::int32_t TaskTreeIndexCalculator::CalculateIndexFromTaskId(const ITaskTree& tree,
                                                                const std::string& taskId) {
@@ -175,7 +174,7 @@ bool TaskTreeTaskFinder::DoesAnyTasksDependOnTask(const TaskData& task) const {
 }
 TaskData* TaskTreeTaskFinder::TryFindLastTask() const {
   for (const auto& task : data.Tasks)
-    if (!DoesAnyTasksDependOnTask(*task)) return task.get();
+    if (task && !DoesAnyTasksDependOnTask(*task)) return task.get();
   return nullptr;
 }
 
