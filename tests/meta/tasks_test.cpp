@@ -8,7 +8,7 @@
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
-#include "meta/world/tasks/Tasks.h"
+#include "meta/world/tasks/TaskViews.h"
 #include "support/Game.h"
 
 namespace {
@@ -106,6 +106,21 @@ TEST(TaskTrees, AnswerFromWhatIsDone) {
   own.MergeFromOther(cloud, nullptr);
   EXPECT_THAT(own.TaskTreesData["t"].CompletedTaskIds, ElementsAre("A", "B", "C"));
   EXPECT_THAT(own.TaskTreesData["u"].CompletedTaskIds, ElementsAre("X"));
+}
+
+TEST_F(Tasks, AreCountedOnABadge) {
+  auto* badge = engine::Object::create("Badge");
+  badge->setActive(false);
+  auto* widget = badge->add<ActiveTaskCountWidget>();
+  widget->visualRoot = engine::Object::create("Count", badge->place());
+  widget->label = widget->visualRoot->add<engine::Text>();
+  auto tree = get<ITaskTreeProvider>().GetTaskTree();
+  tree->CompleteTask("lamp"), tree->CompleteTask("gate");
+  badge->setActive(true);
+  EXPECT_EQ(widget->label->text(), "2");
+  for (TaskData* task : tree->GetTasks())
+    if (!tree->IsTaskCompleted(task->Id)) tree->CompleteTask(task->Id);
+  EXPECT_FALSE(widget->visualRoot->active());
 }
 
 TEST_F(Tasks, ChangeTheLooksOfProps) {
