@@ -5,6 +5,7 @@
 
 #include "cloud/sync/UserSynchronization.h"
 #include "engine/canvas/Text.h"
+#include "engine/device/Facts.h"
 #include "engine/device/Phone.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
@@ -14,6 +15,7 @@
 #include "play/mainlevels/MainProgressionModel.h"
 #include "player/account/Account.h"
 #include "player/settings/CloudSettings.h"
+#include "player/settings/DeviceSynchronization.h"
 #include "service/LocalService.h"
 #include "support/Folder.h"
 #include "support/Game.h"
@@ -200,6 +202,31 @@ TEST(Account, AnAnswerWithoutWhatItShouldHoldIsAFailure) {
     phone.run(phone.account->SetProfileInformation("Bella", face, done));
     EXPECT_TRUE(done.value()) << path;
   }
+}
+
+TEST(Account, ADeviceTellsOfItselfWhenSomethingIsNewAndOnceAMonth) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  service.keepRequests();
+  Phone phone(storage, "Anna");
+  ASSERT_TRUE(phone.game.runUntil([&] { return phone.account->HasValidCloudDevice(); }));
+  std::size_t told = service.received("/devices/v1/create-or-update").size();
+  const engine::DateTime start = engine::environment().utc();
+  int minutes = 0;
+  const engine::device::Facts before = engine::device::facts();
+  const struct {
+    int day;
+    const char* language;
+    bool tells;
+  } cases[] = {{0, "en", false}, {29, "en", false}, {29, "de", true}, {58, "de", false}, {59, "de", true}};
+  for (const auto& c : cases) {
+    phone.game.setUtc({start.ticks + (c.day * 24 * 60 + ++minutes) * 60LL * 10'000'000, start.kind});
+    engine::device::facts().locale = [c] { return engine::device::Locale{c.language, ""}; };
+    phone.run(phone.container().Resolve<DeviceSynchronization::IDeviceRegistrator>()->CreateOrUpdateDevice());
+    EXPECT_EQ(service.received("/devices/v1/create-or-update").size(), told += c.tells)
+        << c.day << c.language;
+  }
+  engine::device::facts() = before;
 }
 
 TEST(Account, FriendsComeWithTheSignInAndGoWithIt) {

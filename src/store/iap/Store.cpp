@@ -2,6 +2,7 @@
 
 #include "engine/storage/Codecs.h"
 #include "foundation/fibers/Fiber.h"
+#include "player/settings/UserSettingsManager.h"
 #include "store/iap/DeferredPurchases.h"
 #include "store/iap/ProductUpdater.h"
 #include "store/iap/PurchaseAnalytics.h"
@@ -20,7 +21,10 @@ struct PersistableState final : Quellar::IPersistableState<PersistableState> {
     IsPayingUser |= newest.IsPayingUser || (last && last->IsPayingUser);
   }
 };
-TYPE(PersistableState, Quellar::SettingsProviderAttribute("iap", false))
+using namespace UserSettings::Attributes;
+TYPE(PersistableState, Quellar::SettingsProviderAttribute("iap", false),
+     CategoryAttribute{"IsPayingUser", "Misc"}, VisibilityAttribute{"IsPayingUser", VisibilityState::Always},
+     DescriptionAttribute{"IsPayingUser", "Has the player ever made any purchases"})
 
 }  // namespace Data
 
