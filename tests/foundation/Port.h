@@ -3,7 +3,7 @@
 #include <memory>
 
 // A harbour and its ship, put together by builders.
-namespace legacy_test {
+namespace bootstrapper_test {
 
 struct IPort {
   virtual ~IPort() = default;
@@ -36,4 +36,4 @@ struct VoyageBuilder {
   static PortSystem Build(Ship*, Captain*) { return {}; }
 };
 
-}  // namespace legacy_test
+}  // namespace bootstrapper_test

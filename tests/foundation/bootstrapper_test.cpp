@@ -4,10 +4,10 @@
 #include <sstream>
 
 #include "Port.h"
-#include "foundation/legacy/AutomaticBootstrapper.h"
-#include "foundation/legacy/BootGenerator.h"
+#include "foundation/composition/AutomaticBootstrapper.h"
+#include "foundation/composition/BootGenerator.h"
 
-namespace legacy_test {
+namespace bootstrapper_test {
 
 using namespace QuellarModules;
 using Bootstrapping::AutomaticBootstrapper;
@@ -47,9 +47,9 @@ TEST(AutomaticBootstrapper, IsToldWhatToUseWhereSeveralFit) {
     boot->AddBuildResult(&north), boot->AddBuildResult(&south);
   }
   EXPECT_EQ(failureOf(unclear),
-            "Found more than one build result implementing from type legacy_test.IPort for usage as "
+            "Found more than one build result implementing from type bootstrapper_test.IPort for usage as "
             "parameter for a "
-            "legacy_test.ShipBuilder. Use InjectionConfiguration to specify the type to use.");
+            "bootstrapper_test.ShipBuilder. Use InjectionConfiguration to specify the type to use.");
   for (int parameter = 0; parameter < 2; ++parameter)
     implementation.Configuration.ForSystemBuilder<ShipBuilder>()
         .GivenAbstraction<IPort>()
@@ -68,15 +68,15 @@ TEST(AutomaticBootstrapper, TellsOnlyTheRootOfAFailure) {
   EXPECT_EQ(failureOf(boot),
             "Failed booting. The following objects was not provided by any booted system, nor provided as "
             "initialization objects:\n"
-            "\tlegacy_test.Captain\n\tlegacy_test.IPort\n\tlegacy_test.IPort\n"
+            "\tbootstrapper_test.Captain\n\tbootstrapper_test.IPort\n\tbootstrapper_test.IPort\n"
             "The following systems failed booting due to these missing objects:\n"
-            "\tlegacy_test.VoyageBuilder, missing parameters:\n\t\tlegacy_test.Captain\n"
-            "\tlegacy_test.ShipBuilder, missing parameters:\n\t\tlegacy_test.IPort\n\t\tlegacy_test.IPort\n");
+            "\tbootstrapper_test.VoyageBuilder, missing parameters:\n\t\tbootstrapper_test.Captain\n"
+            "\tbootstrapper_test.ShipBuilder, missing parameters:\n\t\tbootstrapper_test.IPort\n\t\tbootstrapper_test.IPort\n");
   North north;
   AutomaticBootstrapper twice;
   twice.AddSystemBuilders({builder<PortBuilder>()});
   twice.AddBuildResult(&north);
-  EXPECT_EQ(failureOf(twice), "legacy_test.North is already created!");
+  EXPECT_EQ(failureOf(twice), "bootstrapper_test.North is already created!");
 }
 
 // The order of a boot is written down once as a class. It stands beside this test: if it differs, what the
@@ -111,4 +111,4 @@ TEST(BootGenerator, WritesAClassThatBootsInTheOrderThatWasFound) {
   EXPECT_THROW(boot->Boot({ready[1], ready[0]}), engine::InvalidCastError);
 }
 
-}  // namespace legacy_test
+}  // namespace bootstrapper_test

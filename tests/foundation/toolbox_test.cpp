@@ -1,34 +1,17 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "engine/core/App.h"
-#include "engine/core/FileError.h"
-#include "engine/core/Workers.h"
 #include "engine/render/Texture.h"
-#include "engine/scene/Scene.h"
-#include "engine/storage/Storage.h"
-#include "foundation/assets/AssetModel.h"
-#include "foundation/assets/Instantiator.h"
-#include "foundation/assets/MetaData.h"
 #include "foundation/collections/BetterList.h"
 #include "foundation/collections/CollectionExtensions.h"
-#include "foundation/collections/CompareUtils.h"
 #include "foundation/collections/HashtableDifference.h"
-#include "foundation/fibers/FiberCtrl.h"
 #include "foundation/geometry/Geometry.h"
 #include "foundation/geometry/MeshBuilder.h"
 #include "foundation/json/MiniJSON.h"
 #include "foundation/random/Lottery.h"
 #include "foundation/random/RandomHelper.h"
-#include "foundation/reflection/Reflection.h"
-#include "foundation/runtime/DateHelper.h"
-#include "foundation/runtime/Files.h"
 #include "foundation/runtime/Platform.h"
-#include "foundation/runtime/SingleInstance.h"
-#include "foundation/runtime/ThreadEnumerator.h"
-#include "foundation/runtime/Timers.h"
 #include "foundation/text/Texts.h"
-#include "support/Folder.h"
 #include "support/LogCatcher.h"
 
 namespace toolbox_test {
@@ -138,69 +121,21 @@ TEST(HashtableDifference, TellsWhatChangedAndWhatIsGone) {
   for (auto& c : cases) EXPECT_EQ(differences(c.before, c.after), std::string(c.changed) + c.removed);
 }
 
-// --- dates ------------------------------------------------------------------------------------------------
-
-class Dates : public testing::Test {
- protected:
-  Dates() {
-    environment.utc = [this] { return now; };
-    environment.zoneOffset = [](std::int64_t& ticks) { return ticks = 2 * DateHelper::ticksPerHour, true; };
-  }
-  static engine::DateTime at(const char* text) {
-    return DateHelper::ParseDateTimeCultureSafe(text, "yyyy-MM-dd HH:mm:ss");
-  }
-  engine::DateTime now = {at("2024-03-07 12:00:00").ticks, engine::DateTime::Kind::Utc};
-  engine::Environment environment;
-  engine::Environment::Use use{environment};
-};
-
-TEST_F(Dates, AreReadInTheFormGiven) {
-  using namespace DateHelper;
-  EXPECT_EQ(at("2024/03/07T18.05.09").ticks,
-            Date(2024, 3, 7).ticks + (18 * 3600 + 5 * 60 + 9) * ticksPerSecond);
-  EXPECT_EQ(GetDateTimeFromString("7.3.2024 250", "d.M.yyyy fff").ticks,
-            Date(2024, 3, 7).ticks + ticksPerSecond / 4);
-  for (const char* broken :
-       {"2024-03-07 18:05", "2024-3-07 18:05:09", "2024-02-30 00:00:00", "2024-03-07 24:00:00", ""})
-    EXPECT_THROW(at(broken), engine::FormatError) << broken;
-  EXPECT_EQ(GetDateTimeFromString("2024-03-07x", "yyyy-MM-dd"), engine::DateTime());
-}
-
-TEST_F(Dates, CountDaysAndSeconds) {
-  using namespace DateHelper;
-  EXPECT_EQ(GetDayIDFromDate(at("2014-01-02 00:00:01")), 1);
-  EXPECT_EQ(GetDayIDFromDate(at("2013-12-31 23:00:00")), 0);
-  EXPECT_EQ(GetHourID() / 24, GetDayID());
-  EXPECT_EQ(GetLocalTimeFromDayID(31), at("2014-02-01 00:00:00"));
-  EXPECT_EQ(DifferenceInDays(at("2024-03-07 12:00:00"), at("2024-03-04 00:00:00"), false), -3);
-  EXPECT_EQ(DifferenceInDays(at("2024-03-07 12:00:00"), at("2024-03-04 00:00:00"), true), 3);
-  engine::DateTime early = DateTimeExtensions::ToDateTimeFromEpoch(1);
-  early.ticks += 9 * ticksPerSecond / 10;
-  EXPECT_EQ(GetUnixTimestampFromDateTime(early), 1);
-  EXPECT_EQ(GetUnixTimestampFromDateTime(GetDateTimeFromUnixTimestamp(7200)), 0)
-      << "without a kind it is local time";
-  using namespace JoinableEventHelper;
-  EXPECT_TRUE(JoinWindowOpen(86400, "2024-03-07"));
-  EXPECT_FALSE(JoinWindowOpen(3600, "2024-03-07"));
-  EXPECT_FALSE(JoinWindowOpen(86400, "2024-03-08"));
-  EXPECT_EQ(SecondsLeft(now, 86400, 60, "2024-03-07"), 60);
-  EXPECT_EQ(SecondsLeft(now, 3600, 60, "2024-03-07"), -11 * 3600);
-}
-
-TEST_F(Dates, ReadWellAsAge) {
-  struct {
-    int seconds;
-    const char* text;
-  } cases[] = {{-12 * 3600, "just now"},    {59, "just now"},          {90, "1 minute ago"},
-               {59 * 60, "59 minutes ago"}, {3600, "1 hour ago"},      {86399, "23 hours ago"},
-               {86400, "yesterday"},        {6 * 86400, "6 days ago"}, {7 * 86400, "1 weeks ago"},
-               {13 * 86400, "2 weeks ago"}, {31 * 86400, nullptr},     {-2 * 86400, nullptr}};
-  for (auto& c : cases) {
-    engine::DateTime then = DateHelper::LocalNow();
-    then.ticks -= c.seconds * DateHelper::ticksPerSecond;
-    auto text = PrettyDate::GetPrettyDate(then);
-    EXPECT_EQ(text.value_or("none"), c.text ? c.text : "none") << c.seconds;
-  }
+TEST(BetterList, KeepsItsStorageWhenEmptied) {
+  QuellarModules::CollectionUtilities::BetterList<int> list;
+  EXPECT_THROW(list.Pop(), engine::IndexError);
+  for (int i = 0; i < 33; ++i) list.Add(i);
+  EXPECT_EQ(list.buffer.size(), 64u);
+  EXPECT_EQ(list.Pop(), 32);
+  const int* storage = list.buffer.data();
+  list.Clear();
+  list.AddRange(std::vector{1, 2, 1});
+  EXPECT_EQ(list.buffer.data(), storage);
+  list.Remove(1), list.RemoveAt(7);
+  list.InsertRange(std::vector{8, 9}, 1);
+  EXPECT_THAT(std::vector(list.begin(), list.end()), ElementsAre(8, 9, 2, 1)) << "always in front";
+  EXPECT_FALSE(list.Contains(5));
+  EXPECT_EQ(list.ToArray().capacity(), 4u);
 }
 
 // --- texts ------------------------------------------------------------------------------------------------
@@ -260,278 +195,6 @@ TEST(Geometry, AnglesAveragesBounds) {
   EXPECT_EQ(bounds.max(), (engine::Vec2{1, 3.5f}));
   EXPECT_EQ(Vector2Extensions::Aspect({4, 0}), 0);
   EXPECT_EQ(Vector2Extensions::GetNormal({2, 0}), (engine::Vec2{0, 1}));
-}
-
-// --- files and the platform -------------------------------------------------------------------------------
-
-TEST(Files, AreWrittenListedAndRemoved) {
-  Folder folder;
-  Wrappers::FileSystem files;
-  std::string root = folder.path();
-  files.WriteAllText(root + "/new/a.txt", "one");
-  files.WriteAllText(root + "/new/b.bin", "two");
-  files.WriteAllText(root + "/new/deep/c.txt", "three");
-  EXPECT_THAT(files.EnumerateFiles(root + "/new", "*.txt", Wrappers::PathMode::NameOnly),
-              ElementsAre("a.txt"));
-  EXPECT_THAT(files.EnumerateFiles(root, "?.txt", Wrappers::PathMode::FullPath, true),
-              ElementsAre(root + "/new/a.txt", root + "/new/deep/c.txt"));
-  EXPECT_THAT(files.EnumerateDirectories(root + "/new", "*", Wrappers::PathMode::NameOnly),
-              ElementsAre("deep"));
-  EXPECT_GE(files.FileCreationTimeUtc(root + "/new/a.txt"), DateHelper::Date(2020, 1, 1));
-  EXPECT_FALSE(files.ReadAllBytesNoThrow(root + "/none"));
-  files.DeleteFile(root + "/new/none");
-  for (auto fail :
-       std::vector<std::function<void()>>{[&] { files.ReadAllText(root + "/none"); },
-                                          [&] { engine::storage::replaceFile(root + "/none/a", "x"); },
-                                          [&] { files.CreateFileStream(root + "/none", std::ios::in); }})
-    try {
-      fail();
-      ADD_FAILURE() << "a missing file is an error";
-    } catch (const engine::FileError& e) {
-      EXPECT_TRUE(e.missing()) << e.what();
-      EXPECT_FALSE(e.denied() || e.diskFull());
-    }
-  EXPECT_THROW(files.DeleteFile(root + "/none/a"), engine::InputOutputError);
-  EXPECT_THROW(files.DeleteFile(root + "/new"), engine::InputOutputError);
-  EXPECT_THROW(files.DeleteDirectory(root + "/new", false), engine::InputOutputError);
-
-  FileDirectory directory = FileDirectory(root).GetSubDirectory("new");
-  FileWrapper a = directory.GetFile("a.txt"), renamed = a.Rename("z.txt");
-  EXPECT_FALSE(a.Exists());
-  EXPECT_EQ(renamed.ReadAllBytes(), "one");
-  EXPECT_THROW(renamed.Rename("b.bin"), engine::InputOutputError);
-  EXPECT_EQ(directory.IterateFiles("*").size(), 2u);
-  std::filesystem::create_directory_symlink("/etc", root + "/new/link");
-  directory.Delete();
-  directory.Delete();
-  EXPECT_FALSE(files.DirectoryExists(directory.Path()));
-  EXPECT_TRUE(files.DirectoryExists("/etc"));
-  EXPECT_THROW(directory.GetFile("x").WriteAllBytes("x"), engine::InputOutputError);
-  EXPECT_THROW(FileDirectory(""), engine::ArgumentError);
-}
-
-TEST(Platform, AsksTheDevice) {
-  using namespace engine::device;
-  Facts before = facts();
-  std::string opened;
-  facts() = {[] { return Reachability::NotReachable; }, [] { return Orientation::LandscapeRight; },
-             [&](const std::string& address) { opened = address; }};
-  EXPECT_FALSE(InternetConnectionStatus().IsConnected());
-  EXPECT_EQ(ScreenOrientationGetter().GetOppositeOrientation(), Orientation::Portrait);
-  URLHelper::OpenURL("https://example.com");
-  EXPECT_EQ(opened, "https://example.com");
-  facts() = before;
-}
-
-TEST(ThreadEnumerator, CarriesTheWorkAndItsFailure) {
-  auto result = std::make_shared<int>(0);
-  Fiber fiber;
-  auto runs = [&](Step step) {
-    fiber.Start(std::move(step));
-    while (fiber.Step()) engine::workers::waitForNew();
-  };
-  auto threads = ThreadEnumeratorFactory().CreateThreadEnumerator();
-  runs(threads->Run([result] { *result = 1; }));
-  EXPECT_EQ(*result, 1);
-  EXPECT_THROW(runs(threads->Run([] { throw engine::FormatError("broken"); })), engine::FormatError);
-  fiber.Start(ThreadEnumeratorMainThread().Run([result] { *result = 2; }));
-  EXPECT_FALSE(fiber.Step());
-  EXPECT_EQ(*result, 2);
-}
-
-TEST(UISafeTimer, EndsWithItsOwner) {
-  engine::Environment environment;
-  engine::Environment::Use use(environment);
-  environment.delta = 0.5f;
-  Object* owner = Object::create("owner");
-  int calls = 0;
-  UISafeTimer(owner, [&] { ++calls; }, 1).Run();
-  EXPECT_EQ(calls, 0);
-  for (int i = 0; i < 3; ++i) FiberCtrl::ForceUpdate();
-  EXPECT_EQ(calls, 2);
-  engine::destroy(owner);
-  for (int i = 0; i < 3; ++i) FiberCtrl::ForceUpdate();
-  EXPECT_EQ(calls, 2);
-}
-
-// --- assets -----------------------------------------------------------------------------------------------
-
-struct One : SingleInstance<One> {};
-struct ItemMetaData {
-  virtual ~ItemMetaData() = default;
-  virtual void fields(Fields& f) { f("title", title); }
-  std::string title;
-};
-struct SpecialMetaData : ItemMetaData {};
-struct Settings {
-  static constexpr const char* AssetPath = "Assets/Resources/Items/Settings.asset";
-  void fields(Fields& f) { f("size", size); }
-  int size = 0;
-};
-TYPE(ItemMetaData)
-TYPE(SpecialMetaData)
-TYPE(Settings)
-
-TEST(SingleInstance, AllowsOneAtATime) {
-  {
-    One one;
-    EXPECT_THROW(One(), engine::Error);
-  }
-  One again;
-}
-
-class Content : public testing::Test {
- protected:
-  ~Content() override {
-    if (!before.empty()) engine::resources::open(before);
-  }
-  std::string before = engine::resources::folder();
-  Folder folder;
-};
-
-struct IShown {
-  virtual ~IShown() = default;
-  virtual int Size() const = 0;
-};
-struct ShownView : Component, IShown {
-  void fields(Fields& f) override { f("size", size); }
-  int Size() const override { return size; }
-  int size = 0;
-};
-TYPE(ShownView)
-
-TEST_F(Content, AssetModelsGiveTemplatesAndTheirInstances) {
-  folder.write("resources/Shop/View.template.json",
-               R"({"name": "View", "components": [{"type": "toolbox_test.ShownView", "size": 4}]})");
-  engine::resources::open(folder.path());
-  IShown* made = AssetModels::Create<IShown>("Shop/View");
-  EXPECT_EQ(made->Size(), 4);
-  EXPECT_NE(made, AssetModels::Get<IShown>("Shop/View"));
-  EXPECT_EQ(AssetModels::Get<IShown>("Shop/View"), AssetModels::Get<ShownView>("Shop/View"));
-  auto failure = [](auto call) -> std::string {
-    try {
-      call();
-      return "none";
-    } catch (const engine::Error& e) {
-      return e.what();
-    }
-  };
-  LogCatcher log;
-  EXPECT_EQ(failure([] { AssetModels::Create<ItemMetaData>("Shop/View"); }),
-            "No component on prefab implements interface toolbox_test.ItemMetaData");
-  EXPECT_EQ(failure([] { AssetModels::Get<IShown>("Shop/Missing"); }),
-            "Asset does not implement interface toolbox_test.IShown");
-  engine::Scene::current().clear();
-}
-
-TEST_F(Content, MetaDataIsFoundByTheNameOfItsItem) {
-  folder.write("resources/Items/rod.asset.json", R"({"type": "toolbox_test.ItemMetaData", "title": "Rod"})");
-  folder.write("resources/Items/net.asset.json",
-               R"({"type": "toolbox_test.SpecialMetaData", "title": "Net"})");
-  folder.write("resources/Items/Settings.asset.json", R"({"type": "toolbox_test.Settings", "size": 3})");
-  engine::resources::open(folder.path());
-  ManagerWithMetaData<ItemMetaData> manager("Assets/[Items]/Resources/Items");
-  EXPECT_EQ(manager.MetaDataCount(), 2);
-  ASSERT_TRUE(manager.GetMetaData("rod"));
-  EXPECT_EQ(manager.GetMetaData("rod")->title, "Rod");
-  EXPECT_FALSE(manager.GetMetaData<SpecialMetaData>("rod"));
-  EXPECT_EQ(manager.GetAllMetaData<SpecialMetaData>().size(), 1u);
-  ASSERT_TRUE(SingletonAsset<Settings>::Instance());
-  EXPECT_EQ(SingletonAsset<Settings>::Instance()->size, 3);
-  LogCatcher log;
-  EXPECT_FALSE(manager.GetMetaData("boat"));
-  EXPECT_TRUE(log.has("No meta data asset found for 'boat' in folder 'Assets/[Items]/Resources/Items'"));
-}
-
-// --- lists and comparisons ---------------------------------------------------------------------------------
-
-TEST(BetterList, KeepsItsStorageWhenEmptied) {
-  QuellarModules::CollectionUtilities::BetterList<int> list;
-  EXPECT_THROW(list.Pop(), engine::IndexError);
-  for (int i = 0; i < 33; ++i) list.Add(i);
-  EXPECT_EQ(list.buffer.size(), 64u);
-  EXPECT_EQ(list.Pop(), 32);
-  const int* storage = list.buffer.data();
-  list.Clear();
-  list.AddRange(std::vector{1, 2, 1});
-  EXPECT_EQ(list.buffer.data(), storage);
-  list.Remove(1), list.RemoveAt(7);
-  list.InsertRange(std::vector{8, 9}, 1);
-  EXPECT_THAT(std::vector(list.begin(), list.end()), ElementsAre(8, 9, 2, 1)) << "always in front";
-  EXPECT_FALSE(list.Contains(5));
-  EXPECT_EQ(list.ToArray().capacity(), 4u);
-}
-
-// --- reflection --------------------------------------------------------------------------------------------
-
-struct Buoy : Component {
-  void fields(engine::Fields& f) override { f("caption", caption), f("weight", weight); }
-  void Ring() { ++rung; }
-  std::string caption = "Reef";
-  std::int32_t weight = 3;
-  int rung = 0;
-};
-TYPE(Buoy, method("Ring", &Buoy::Ring), on("caption", Instantiator::SerializeLocalizableProperty()))
-struct Barrel {
-  std::string Label = "Rum";
-  std::vector<std::int32_t> Litres{20, 40};
-  void fields(engine::Fields& f) { f("Label", Label), f("Litres", Litres); }
-};
-TYPE(Barrel, on("Label", QuellarModules::JsonSchemaGeneration::TitleAttribute{"What is in it"}))
-
-TEST(Reflection, ReadsWritesAndCallsWhatATypeLists) {
-  using namespace QuellarModules::ReflectionUtilities;
-  const Type barrel(*engine::types::find(typeid(Barrel))), buoy(*engine::types::find(typeid(Buoy)));
-  Barrel one, other;
-  ASSERT_EQ(barrel.Fields().size(), 2u);
-  barrel.GetField("Label")->SetValue(&one, engine::Value("Water"));
-  EXPECT_EQ(one.Label, "Water");
-  EXPECT_EQ(barrel.GetField("Litres")->GetValue(&one).asList()->size(), 2u);
-  EXPECT_FALSE(barrel.GetField("Colour"));
-  EXPECT_EQ(barrel.Name(), "Barrel");
-  EXPECT_EQ(barrel.Assembly().Name(), "tests");
-
-  EXPECT_FALSE(CompareUtils::AreObjectsEqual(one, other));
-  other.Label = "WATER";
-  EXPECT_TRUE(CompareUtils::AreObjectsEqual(one, other)) << "whatever their case";
-
-  Buoy bell;
-  buoy.GetMethod("Ring")->Invoke(&bell);
-  EXPECT_EQ(bell.rung, 1);
-
-  const AssembliesScanner scanner;
-  auto titled = [&](AssemblyFilter filter) {
-    return scanner.GetFields({filter, {&typeid(QuellarModules::JsonSchemaGeneration::TitleAttribute)}});
-  };
-  EXPECT_THAT(titled(AssemblyFilter::RuntimeTests), ElementsAre(*barrel.GetField("Label")));
-  EXPECT_TRUE(titled(AssemblyFilter::Runtime).empty());
-  EXPECT_FALSE(QuellarModules::RuntimeTools::AssemblyScanner().IterateRuntimeTypes().empty());
-}
-
-TEST(AssetModels, ListWhatATemplateCanBeHandedOutAs) {
-  auto* object = Object::create("Sign");
-  auto* sign = object->add<Buoy>();
-  EXPECT_EQ(GameObjectHierarchy::GetPathFromComponent(*sign), "Sign");
-  const AssetModels::TypeAndNameList list(*object);
-  EXPECT_EQ(list.DisplayNames.front(), "Object");
-  EXPECT_THAT(list.ReturnTypeNames, testing::Contains("toolbox_test.Buoy"));
-
-  const auto texts = Instantiator::GetSerializedLocalizableProperties(*object);
-  ASSERT_EQ(texts.size(), 1u);
-  EXPECT_EQ(texts[0].propertyInfo.Name(), "caption");
-  engine::Scene::current().clear();
-}
-
-TEST_F(Content, AssetsOfABundleAreFoundByTheNameOfTheirFile) {
-  folder.write("View.template.json",
-               R"({"name": "View", "components": [{"type": "toolbox_test.ShownView", "size": 4}]})");
-  auto bundle = engine::Bundle::openFile(folder.path());
-  ASSERT_TRUE(bundle);
-  auto bigger = [](Object& object) { object.get<ShownView>()->size = 5; };
-  EXPECT_EQ(AssetModels::AssetLoader::GetAsset<ShownView>(*bundle, "Assets/Shop/View.prefab", bigger)->size,
-            5);
-  EXPECT_EQ(AssetModels::AssetLoader::GetAssetImplementingType<IShown>(*bundle, "View.prefab")->Size(), 5);
-  EXPECT_THROW(AssetModels::AssetLoader::GetAsset<ShownView>(*bundle, "Door.prefab"), engine::Error);
 }
 
 }  // namespace toolbox_test

@@ -1,4 +1,4 @@
-#include "foundation/legacy/AutomaticBootstrapper.h"
+#include "foundation/composition/AutomaticBootstrapper.h"
 
 #include <fmt/format.h>
 

@@ -8,8 +8,8 @@
 #include "engine/core/Errors.h"
 #include "foundation/composition/Producer.h"
 
-// The way modules were composed before the container: every builder of a list is built as soon as all it
-// needs is there. The game's boot does not use it.
+// Composes modules without a container: every builder of a list is built as soon as all it needs is there.
+// The game itself has the container.
 namespace QuellarModules::Bootstrapping {
 
 // Says what a builder gets where that is ambiguous:

@@ -1,4 +1,4 @@
-#include "foundation/legacy/BootGenerator.h"
+#include "foundation/composition/BootGenerator.h"
 
 #include <fmt/format.h>
 
@@ -66,7 +66,7 @@ std::string BootGenerator::Generate(const std::vector<const DI::Producer*>& buil
                                     const std::vector<std::string>& headers) {
   *this = BootGenerator();
   Line("// Written by BootGenerator. clang-format off");
-  Line("#include \"foundation/legacy/BootGenerator.h\"");
+  Line("#include \"foundation/composition/BootGenerator.h\"");
   for (const std::string& header : headers) Line("#include \"" + header + "\"");
   Line("");
   Line("namespace QuellarModules::Foundation {");

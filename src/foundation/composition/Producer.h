@@ -9,11 +9,11 @@
 
 // How a module joins the game: a builder and one line beside it.
 //
-//   struct LivesSystem { std::unique_ptr<Lives> lives; ILivesTimer* timer; };    // each pointer is a service
-//   struct LivesSystemBuilder { static LivesSystem Build(IInventoryService*, IConfigurationGetterFactory*);
-//   }; BUILDER(LivesSystemBuilder)                       // builders and composers; in the .cpp
-//   SERVICE(FullScreenStack, IDIInstanceLocator)      // a plain class, offered as itself; its constructor's
-//   needs
+//   struct LivesSystem { std::unique_ptr<Lives> lives; ILivesTimer* timer; };  // each pointer is a service
+//   struct LivesSystemBuilder { static LivesSystem Build(IInventoryService*, IConfigurationGetter*); };
+//   BUILDER(LivesSystemBuilder)                   // builders and composers; in the .cpp
+//   SERVICE(FullScreenStack, IDIInstanceLocator)  // a plain class, offered as itself
+//                                                 // with what its constructor needs
 //
 // The container builds each one once, when something first needs it, and keeps it until the game ends.
 namespace QuellarModules::DI {
