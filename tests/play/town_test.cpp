@@ -67,6 +67,11 @@ TEST_F(Town, MovesUnderTheFingerAndGlidesToItsEdge) {
   EXPECT_LT(lifted, start.y - 1);
   game->step(60);
   EXPECT_LT(camera().Position().y, lifted - 0.5f) << "it glides on";
+  game->step(120);
+  const float still = camera().Position().y;
+  get<ICustomizationModel>()->SetVariation("gate", "raised"), game->step(5);
+  game->press({540, 900}), game->step(90), game->release(), game->step(30);
+  EXPECT_NEAR(camera().Position().y, still, 0.05f) << "not by a finger that came while the town changed";
   for (int i = 0; i < 12; ++i) game->drag({540, 500}, {540, 1400}, 5), game->step(10);
   game->step(120);
   EXPECT_FLOAT_EQ(camera().Position().y, -60 + seen) << "the town ends here";

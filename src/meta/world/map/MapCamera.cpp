@@ -183,7 +183,8 @@ class MapCameraController final : public IMapCameraController {
 
  private:
   void SetTouched(std::int32_t pointer, bool down) {
-    if (pointer > 1) return;
+    // One that came down while nobody listened is not heard of when it lifts, either.
+    if (pointer > 1 || touchDown[std::size_t(pointer)] == down) return;
     touchDown[std::size_t(pointer)] = down;
     if (touchDown[0] && touchDown[1])
       fiber->Start(PinchZoom(At(0), At(1)));
