@@ -14,6 +14,7 @@
 #include "foundation/device/ActivityManager.h"
 #include "foundation/device/SystemInfo.h"
 #include "foundation/json/MiniJSON.h"
+#include "foundation/prefs/QuellarPlayerPrefs.h"
 #include "support/Game.h"
 
 using namespace QuellarAnalytics;
@@ -111,6 +112,16 @@ TEST_F(AnalyticsTest, EverySessionTellsOfItself) {
             "gameStarted clientDevice ");
   EXPECT_EQ(stored()[3]["sessionId"].text(), first);
   EXPECT_EQ(stored()[6]["s_param1"].text(), "player");
+}
+
+TEST_F(AnalyticsTest, WhatOlderVersionsHaveKeptIsTakenOver) {
+  for (const char* older : {R"([{"eventName":"old"},{"eventName":"older"}])", R"([{"eventName":1.2.3}])"}) {
+    QuellarPlayerPrefs::SetSignedString("QuellarAnalyticsEvents", older);
+    start();
+    EXPECT_TRUE(names().starts_with("old older newPlayer ")) << names();
+    for (const char* key : {"QuellarAnalyticsEvents", "QuellarAnalyticsEvents_production"})
+      EXPECT_FALSE(QuellarPlayerPrefs::HasKey(key));
+  }
 }
 
 TEST_F(AnalyticsTest, WhatAnEventLacksIsTold) {

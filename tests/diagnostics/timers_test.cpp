@@ -122,7 +122,7 @@ TEST(Timers, LoseOnlyWhatCannotBeRead) {
         Case{R"({"timers":[3,{"id":[]},{"id":"a","ts":1,"du":5}]})", "", 2, 5},
         Case{good, R"({"timeStamps":{"a":{"ts":"2026-05-01 00:00:00","du":9}}})", 0, 5},
         Case{"", R"({"timeStamps":{"a":{"ts":"2026-05-01 00:00:00","du":9},"b":{"ts":"once"}}})", 1, 9},
-        Case{"", "[", 1, 0},
+        Case{"", "[", 1, 0}, Case{"", R"({"timeStamps":1.2.3})", 1, 0},
         Case{R"({"timers":[{"id":"a","ts":-2147483648,"du":2147483647}]})", "", 0, 2147483647}}) {
     SCOPED_TRACE(std::string(c.stored) + " " + c.older);
     Folder folder;

@@ -119,7 +119,6 @@ void PackageUploader::UpLoadPackages(const std::vector<EventCountPackage>& packa
       packagesToUpload.push_back(package);
   if (IsUploading()) return;
   fiber->Start(UpLoadPackagesInternal());
-  fiber->Step();
 }
 
 Step PackageUploader::UpLoadPackagesInternal() {

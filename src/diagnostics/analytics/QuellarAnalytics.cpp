@@ -163,9 +163,13 @@ void Analytics::CopyLegacyEvents(const char* environment, EventsUploader& to) {
   const std::string key = std::string("QuellarAnalyticsEvents_") + environment;
   const std::string stored = QuellarPlayerPrefs::GetSignedString(key, "");
   if (stored.empty()) return;
-  const engine::Value events = QuellarModules::JSON::MiniJsonExtensions::arrayListFromJson(stored);
-  if (const engine::List* list = events.asList())
-    for (const engine::Value& record : *list) to.StoreEvent(record);
+  try {
+    const engine::Value events = QuellarModules::JSON::MiniJsonExtensions::arrayListFromJson(stored);
+    if (const engine::List* list = events.asList())
+      for (const engine::Value& record : *list) to.StoreEvent(record);
+  } catch (const engine::FormatError& error) {
+    engine::logError(std::string("Events of an older version can't be read: ") + error.what());
+  }
   QuellarPlayerPrefs::DeleteKey(key);
 }
 

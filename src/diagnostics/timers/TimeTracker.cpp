@@ -127,7 +127,11 @@ class TimerUpgrader {
  private:
   static Timers ConvertedTimers(const std::string& text) {
     if (text.empty()) return {};
-    const engine::Value stored = jsonDecode(text);
+    engine::Value stored;
+    try {
+      stored = jsonDecode(text);
+    } catch (const engine::FormatError&) {  // told like any other text that is no table
+    }
     if (!stored.isTable()) {
       engine::logError("Persisted timers' JSON was malformatted");
       return {};
