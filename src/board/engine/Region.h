@@ -1,12 +1,11 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
-#include <memory_resource>
 #include <new>
 #include <type_traits>
 #include <utility>
-#include <vector>
 
 #include "engine/core/Errors.h"
 
@@ -18,25 +17,41 @@ class BoardRegion {
  public:
   BoardRegion() = default;
   BoardRegion(const BoardRegion&) = delete;
-  ~BoardRegion() {
-    for (std::size_t i = endings_.size(); i-- > 0;) endings_[i].run(endings_[i].at);
-  }
+  ~BoardRegion();
 
   template <class T, class... A>
   T* make(A&&... arguments) {
-    T* made = ::new (memory_.allocate(sizeof(T), alignof(T))) T(std::forward<A>(arguments)...);
+    T* made = ::new (Take(sizeof(T), alignof(T))) T(std::forward<A>(arguments)...);
     if constexpr (!std::is_trivially_destructible_v<T>)
-      endings_.push_back({[](void* at) { static_cast<T*>(at)->~T(); }, made});
+      last_ = ::new (Take(sizeof(Ending), alignof(Ending)))
+          Ending{[](void* at) { static_cast<T*>(at)->~T(); }, made, last_};
     return made;
   }
 
  private:
+  // What is made last ends first.
   struct Ending {
     void (*run)(void*);
     void* at;
+    Ending* before;
   };
-  std::pmr::monotonic_buffer_resource memory_{64 * 1024};
-  std::vector<Ending> endings_;
+  struct Block {
+    Block* next;
+    std::size_t size;
+  };
+  friend struct SpareBlocks;
+
+  void* Take(std::size_t size, std::size_t alignment) {
+    std::uintptr_t at = (free_ + alignment - 1) & ~(alignment - 1);
+    if (at + size > end_) return TakeFromNewBlock(size, alignment);
+    free_ = at + size;
+    return reinterpret_cast<void*>(at);
+  }
+  void* TakeFromNewBlock(std::size_t size, std::size_t alignment);
+
+  std::uintptr_t free_ = 0, end_ = 0;  // what is left of the newest block
+  Block* blocks_ = nullptr;
+  Ending* last_ = nullptr;
 };
 
 // A small number for each class of a family that is asked for, in order of first use: an index into look-up
