@@ -82,7 +82,7 @@ class CellTraitsCollection {
   template <class T>
   const T* GetImplementation() const {
     for (const CellTrait* t : traits_)
-      if (auto* found = dynamic_cast<const T*>(t)) return found;
+      if (auto* found = castKind<const T>(t, t->traitClass)) return found;
     return nullptr;
   }
   template <class T>

@@ -71,4 +71,15 @@ std::uint32_t kindOf() {
   return kind;
 }
 
+// The object as a T, which may be an interface. Its class says at once when it is none: casts across the
+// class tree are slow, and rules ask for the same few again and again.
+template <class T, class Object>
+T* castKind(Object* object, std::uint32_t kind) {
+  static std::atomic<std::uint64_t> others = 0;  // kinds that are no T
+  if (others.load(std::memory_order_relaxed) >> kind & 1) return nullptr;
+  T* found = dynamic_cast<T*>(object);
+  if (!found) others.fetch_or(1ull << kind, std::memory_order_relaxed);
+  return found;
+}
+
 }  // namespace BoardEngine

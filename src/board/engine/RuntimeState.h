@@ -70,7 +70,7 @@ class PieceStateCollection {
   template <class T>
   T* GetStateImplementing() const {
     for (RuntimeState* s : states_)
-      if (auto* found = dynamic_cast<T*>(s)) return found;
+      if (auto* found = castKind<T>(s, s->stateClass)) return found;
     return nullptr;
   }
   // The one that is there, or a new one.
