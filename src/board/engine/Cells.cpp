@@ -43,7 +43,7 @@ bool Cell::IsDisabled() const {
 void Cell::Attach(Piece* piece) {
   std::int32_t layer = piece->Definition().boardLayer;
   Piece*& slot = pieces_.at(static_cast<std::size_t>(layer));
-  ++cells_.Changes;
+  PiecesChanged = cells_.PiecesChanged = ++cells_.Changes;
   if (slot && slot != piece)
     engine::logError(fmt::format("Attaching piece {0} at layer {1}:{2} already occupied by {3}",
                                  piece->Definition().id, layer, coord.ToString(), slot->Definition().id));
@@ -53,7 +53,7 @@ void Cell::Attach(Piece* piece) {
 
 void Cell::Detach(Piece* piece) {
   pieces_.at(static_cast<std::size_t>(piece->Definition().boardLayer)) = nullptr;
-  ++cells_.Changes;
+  PiecesChanged = cells_.PiecesChanged = ++cells_.Changes;
 }
 
 Piece* Cell::GetTopPiece() const {

@@ -130,6 +130,7 @@ class Cell {
 
   Coord coord;
   CellTraitsCollection Traits;
+  std::uint64_t PiecesChanged = 0;  // the same for this cell alone as in Cells
 
  private:
   friend class SupposedSwap;
@@ -188,6 +189,7 @@ class Cells {
   // Rises with everything that can let a piece fall: one moves, comes free, leaves; a cell opens or
   // changes its traits. Rules that found nothing to do need not look again before it does.
   std::uint64_t Changes = 0;
+  std::uint64_t PiecesChanged = 0;  // Changes when a piece last came to a cell or left one
 
   // Row by row from the bottom left. `visit` may give true to stop.
   template <class F>

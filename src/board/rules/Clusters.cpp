@@ -16,6 +16,7 @@ NeighborCache::NeighborCache(GameBoardBase& gameBoard, CellsFilter filter)
 }
 
 void NeighborCache::Build() {
+  ++builds_;
   columns_ = cells_.Columns();
   neighbours_.assign(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells_.Rows()), {});
   indices_.assign(neighbours_.size(), {-1, -1, -1, -1, -1});
@@ -36,65 +37,96 @@ Piece* ClusterUtility::GetPiece(const Cell* cell) {
   return piece;
 }
 
-std::vector<Coord>& ClusterUtility::CoordsOf(std::int32_t id) {
-  auto i = static_cast<std::size_t>(id);
-  if (placeOf_.size() <= i) placeOf_.resize(i + 1, -1);
-  if (placeOf_[i] < 0) {
-    placeOf_[i] = static_cast<std::int32_t>(clusters_.size());
-    clusters_.push_back({id, {}});
-  }
-  return clusters_[static_cast<std::size_t>(placeOf_[i])].coords;
+void ClusterUtility::Place::Look() {
+  seen = cell->PiecesChanged;
+  piece = GetPiece(cell);
+  state = piece ? piece->States.GetState<MatchableState>() : nullptr;
+  colour = piece ? piece->States.GetState<ColorableState>() : nullptr;
+}
+
+std::int32_t ClusterUtility::Place::Colour() const {
+  if (!piece || piece->Busyness.BlocksClusters()) return noPiece;
+  return colour ? static_cast<std::int32_t>(colour->colors) : colourless;
 }
 
 void ClusterUtility::UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                               const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
-  if (columns_ != cells.Columns()) colours_.clear();
-  columns_ = cells.Columns();
-  auto size = static_cast<std::size_t>(columns_) * static_cast<std::size_t>(cells.Rows());
-  candidates_.clear();
-  std::swap(colours_, before_);
-  colours_.assign(size, noPiece);
-  cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
-    Piece* piece = GetPiece(cell);
-    if (!piece) return;
-    auto* state = piece->States.GetState<MatchableState>();
-    state->clusterId = 0;
-    if (piece->Busyness.BlocksClusters()) return;
-    auto* colour = piece->States.GetState<ColorableState>();
-    std::size_t index = neighbours.IndexOf(cell);
-    candidates_.push_back({cell, state, index});
-    colours_[index] = colour ? static_cast<std::int32_t>(colour->colors) : colourless;
-  });
-  const bool same = ignore.empty() && !ignored_ && colours_ == before_;
+  bool moved = false, same = ignore.empty() && !ignored_;
+  if (std::exchange(builds_, neighbours.Builds()) != neighbours.Builds()) {
+    places_.assign(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), {});
+    colours_.assign(places_.size(), noPiece);
+    placeOf_.resize(std::max(placeOf_.size(), places_.size() + 1), -1);
+    cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
+      Place& place = places_[neighbours.IndexOf(cell)];
+      place.cell = cell;
+      place.Look();
+    });
+    same = false;
+  }
+  for (std::size_t i = 0; i < places_.size(); ++i) {
+    Place& place = places_[i];
+    if (!place.cell) continue;
+    if (place.seen != place.cell->PiecesChanged) place.Look(), moved = true;
+    if (const std::int32_t colour = place.Colour(); colours_[i] != colour) colours_[i] = colour, same = false;
+  }
   ignored_ = !ignore.empty();
   if (!same) FindClusters(neighbours, ignore);
-  for (const Candidate& c : candidates_) c.state->clusterId = ids_[c.index];
+  if (same && !moved) return;
+  for (std::size_t i = 0; i < places_.size(); ++i)
+    if (places_[i].state) places_[i].state->clusterId = ids_[i];
 }
 
 void ClusterUtility::FindClusters(const NeighborCache& neighbours,
                                   const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
   ids_.assign(colours_.size(), 0);
-  for (Cluster& c : clusters_) c.coords.clear();
+  for (Cluster& c : clusters_) c.found = false;
   std::int32_t id = 0;
-  for (const Candidate& c : candidates_) {
-    if (std::any_of(ignore.begin(), ignore.end(),
-                    [&c](auto* condition) { return condition->IsTrueForPiece(c.cell->GetPiece()); }))
+  for (std::size_t i = 0; i < colours_.size(); ++i) {
+    if (colours_[i] == noPiece || std::any_of(ignore.begin(), ignore.end(), [&](auto* condition) {
+          return condition->IsTrueForPiece(places_[i].piece);
+        }))
       continue;
     ++id;
-    if (!ids_[c.index]) Recurse(id, c.index, neighbours, CoordsOf(id));
+    if (ids_[i]) continue;
+    Cluster& cluster = ClusterOf(id);
+    if (IsAlone(i, neighbours)) {
+      ids_[i] = id;
+      continue;
+    }
+    coords_.clear();
+    Recurse(id, i, neighbours);
+    cluster.found = true;
+    if (coords_ == cluster.coords) continue;
+    cluster.coords = coords_;
+    cluster.hasNoFormation = false;
   }
+  for (Cluster& c : clusters_)
+    if (!c.found) c.coords.clear();
 }
 
-void ClusterUtility::Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours,
-                             std::vector<Coord>& coords) {
+ClusterUtility::Cluster& ClusterUtility::ClusterOf(std::int32_t id) {
+  std::int32_t& place = placeOf_[static_cast<std::size_t>(id)];
+  if (place < 0) {
+    place = static_cast<std::int32_t>(clusters_.size());
+    clusters_.push_back({id, {}});
+  }
+  return clusters_[static_cast<std::size_t>(place)];
+}
+
+bool ClusterUtility::IsAlone(std::size_t cell, const NeighborCache& neighbours) const {
+  for (const std::int32_t* n = neighbours.GetNeighbors(cell); *n >= 0; ++n)
+    if (colours_[static_cast<std::size_t>(*n)] == colours_[cell]) return false;
+  return true;
+}
+
+void ClusterUtility::Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours) {
   ids_[cell] = id;
-  auto index = static_cast<std::int32_t>(cell);
-  coords.emplace_back(index % columns_, index / columns_);
+  coords_.push_back(places_[cell].cell->coord);
   const std::int32_t colour = colours_[cell];
   if (colour == colourless) return;
   for (const std::int32_t* n = neighbours.GetNeighbors(cell); *n >= 0; ++n)
     if (auto next = static_cast<std::size_t>(*n); colours_[next] == colour && !ids_[next])
-      Recurse(id, next, neighbours, coords);
+      Recurse(id, next, neighbours);
 }
 
 namespace {

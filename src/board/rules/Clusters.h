@@ -30,6 +30,7 @@ class NeighborCache {
  public:
   NeighborCache(GameBoardBase& gameBoard, CellsFilter filter);
   void Build();
+  std::int32_t Builds() const { return builds_; }  // rises whenever the enabled cells have changed
   std::size_t IndexOf(const Cell* cell) const {
     return static_cast<std::size_t>(cell->coord.x + cell->coord.y * columns_);
   }
@@ -41,7 +42,7 @@ class NeighborCache {
  private:
   const Cells& cells_;
   CellsFilter filter_;
-  std::int32_t columns_ = 0;
+  std::int32_t columns_ = 0, builds_ = 0;
   std::vector<std::array<const Cell*, 5>> neighbours_;
   std::vector<std::array<std::int32_t, 5>> indices_;
   engine::ScopedToken rebuild_;
@@ -52,13 +53,15 @@ class ClusterUtility {
  public:
   struct Cluster {
     std::int32_t id;
-    std::vector<Coord> coords;
+    std::vector<Coord> coords;    // empty for a piece on its own
+    bool found = false;           // this time
+    bool hasNoFormation = false;  // for whoever has looked: it holds as long as the cells stay the same
   };
   // All clusters of the board. Ids keep the place at which they were first used; those no longer used are
   // empty.
   void UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                 const std::vector<const IgnoreClusterPieceCondition*>& ignore);
-  const std::vector<Cluster>& ClustersPerGroup() const { return clusters_; }
+  std::vector<Cluster>& ClustersPerGroup() { return clusters_; }
 
   // The piece of a cell that may match; none under a blocker.
   static Piece* GetPiece(const Cell* cell);
@@ -70,23 +73,29 @@ class ClusterUtility {
 
  private:
   static constexpr std::int32_t colourless = -1, noPiece = -2;
+  // What an enabled cell holds for matching. Looked up again when a piece has come to it or left it.
+  struct Place {
+    const Cell* cell = nullptr;  // none: a hole, or disabled
+    std::uint64_t seen = 0;      // its PiecesChanged then
+    const Piece* piece = nullptr;
+    MatchableState* state = nullptr;
+    const ColorableState* colour = nullptr;
+    void Look();
+    std::int32_t Colour() const;  // by which it matches now
+  };
   void FindClusters(const NeighborCache& neighbours,
                     const std::vector<const IgnoreClusterPieceCondition*>& ignore);
-  void Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours,
-               std::vector<Coord>& coords);
-  std::vector<Coord>& CoordsOf(std::int32_t id);
+  Cluster& ClusterOf(std::int32_t id);
+  bool IsAlone(std::size_t cell, const NeighborCache& neighbours) const;
+  void Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours);
 
-  // Pieces that can match, by the index of their cell.
-  struct Candidate {
-    const Cell* cell;
-    MatchableState* state;
-    std::size_t index;
-  };
-  std::vector<Candidate> candidates_;
-  std::vector<std::int32_t> colours_, ids_;  // by the index of the cell; 0: in no cluster yet
-  std::vector<std::int32_t> before_;         // the colours of the last time: the same give the same clusters
-  bool ignored_ = false;                     // and whether pieces were ignored then
-  std::int32_t columns_ = 0;
+  // By the index of the cell.
+  std::vector<Place> places_;
+  std::vector<std::int32_t> colours_;  // the clusters were found for these: the same give the same clusters
+  std::vector<std::int32_t> ids_;      // 0: in no cluster
+  std::vector<Coord> coords_;          // of the cluster that is being found
+  bool ignored_ = false;               // were pieces ignored then?
+  std::int32_t builds_ = 0;            // the neighbours' then
   std::vector<Cluster> clusters_;
   std::vector<std::int32_t> placeOf_;  // by id, -1 for none
 };

@@ -21,7 +21,9 @@ MatchingSystem::MatchingSystem(GameBoard& gameBoard, const MatchDestinationFinde
     piece->CellOccupancy()->PrimaryCellChanged.add([this] { isDirty_ = true; });
     if (auto* colour = piece->States.GetState<ColorableState>())
       colour->ColorChanged.add([this] { isDirty_ = true; });
+    anySwapped_ |= piece->States.HasState<SwappedState>();  // a copy of one
   });
+  gameBoard.Input.OnSwap.add([this] { anySwapped_ = true; });
 }
 
 void MatchingSystem::Start() {
@@ -45,9 +47,11 @@ void MatchingSystem::Tick() {
     waitingSince_ = gameBoard_.Cells.Changes;
     clusters_.UpdateClusterInformation(gameBoard_.Cells, *neighbours_, ignore_);
     std::vector<Coord> toClear;
-    for (const ClusterUtility::Cluster& cluster : clusters_.ClustersPerGroup()) {
+    for (ClusterUtility::Cluster& cluster : clusters_.ClustersPerGroup()) {
+      if (cluster.hasNoFormation || cluster.coords.empty()) continue;
       const MergeFormation* formation =
           FormationChecking::FindBestFormationInCluster(cluster.coords, settings_.formations, toClear);
+      cluster.hasNoFormation = !formation;
       if (!formation) continue;
       if (IsClusterBusy(toClear)) {
         waiting_ = true;
@@ -72,9 +76,11 @@ void MatchingSystem::Tick() {
       }
     }
   }
+  if (!std::exchange(anySwapped_, false)) return;
   for (Piece* piece : gameBoard_.Pieces.PiecesList())
     if (piece->States.HasState<SwappedState>()) {
       piece->States.RemoveState<SwappedState>();
+      anySwapped_ |= piece->States.HasState<SwappedState>();  // swapped twice since
       ++gameBoard_.Cells.Changes;
       isDirty_ = true;
     }

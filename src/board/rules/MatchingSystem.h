@@ -81,7 +81,8 @@ class MatchingSystem final : public ISystem, public ITickableSystem {
   std::vector<const IgnoreClusterPieceCondition*> ignore_;
   std::int32_t clearedClusterId_ = 0;
   bool isDirty_ = true;
-  bool waiting_ = false;  // a cluster has a busy piece
+  bool anySwapped_ = false;  // may a piece have a SwappedState?
+  bool waiting_ = false;     // a cluster has a busy piece
   std::uint64_t waitingSince_ = 0;
 };
 
