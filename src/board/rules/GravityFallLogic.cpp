@@ -37,9 +37,9 @@ void GravityFallLogic::StartFallLogic(Piece* piece, Coord from, Coord target, co
 void GravityFallLogic::Tick() {
   if (falls_.empty()) return;
   for (Cell* cell : sortedCells_) {
-    Piece* piece = cell->GetPiece();
-    if (!piece || piece->GetCell() != cell) continue;
-    if (auto* fall = piece->Busyness.Get<GravityBusyState>()) StepFall(*fall);
+    const Piece* piece = cell->GetPiece();
+    auto* fall = piece ? piece->Busyness.Get<GravityBusyState>() : nullptr;
+    if (fall && piece->GetCell() == cell) StepFall(*fall);
   }
   std::vector<GravityBusyState*> detached;  // those dropping out of the board through a portal
   for (GravityBusyState* fall : falls_)

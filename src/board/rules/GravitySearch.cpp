@@ -125,16 +125,34 @@ GravityFallDetector::GravityFallDetector(GameBoardBase& board, const std::vector
       blockers_(blockers),
       direction_(direction) {
   const Cells& cells = board.Cells;
-  places_.reserve(sortedCells.size());
-  for (Cell* cell : sortedCells) {
-    Place& place = places_.emplace_back(Place{cell, {}});
-    std::size_t next = 0;
-    auto add = [&](const Cell* c) { place.around[next++] = c ? c : cell; };  // itself is never empty
-    for (Coord d : {Coord::Down, Coord::Up, Coord::Left, Coord::Right})
-      add(cells.FindNextCell(cell, d, AllCells));
-    for (Coord d : {Coord::Down, Coord::Up})
-      add(cells.GetAll(cell->coord + d + Coord::Left)), add(cells.GetAll(cell->coord + d + Coord::Right));
-  }
+  room_.resize(sortedCells.size());
+  std::vector<Room*> roomAt(static_cast<std::size_t>(cells.Columns()) *
+                            static_cast<std::size_t>(cells.Rows()));
+  auto roomOf = [&](const Cell* cell) -> Room*& {
+    return roomAt[static_cast<std::size_t>(cell->coord.x + cell->coord.y * cells.Columns())];
+  };
+  for (std::size_t i = 0; i < sortedCells.size(); ++i) roomOf(sortedCells[i]) = &room_[i];
+  cells.Iterate(AllCells, [&](const Cell* cell) {
+    Surroundings& around = around_.emplace_back(Surroundings{cell});
+    around.own = roomOf(cell);
+    auto add = [&](const Cell* other, Coord way) {
+      Room* room = other ? roomOf(other) : nullptr;
+      if (!room) return;
+      std::uint8_t& side = way.y > 0 ? room->below : way.y < 0 ? room->above : room->beside;
+      around.room[around.count++] = &side;
+      ++side;  // until a piece is found in the cell
+    };
+    for (Coord way : {Coord::Down, Coord::Up, Coord::Left, Coord::Right})
+      add(cells.FindNextCell(cell, way, AllCells), way);
+    for (Coord way : {Coord::Down, Coord::Up})
+      for (Coord side : {Coord::Left, Coord::Right}) add(cells.GetAll(cell->coord + way + side), way);
+  });
+  auto look = [this](const Piece* piece) {
+    auto* gravity = piece->GetComponent<Gravity>();
+    anyLow_ |= gravity && gravity->priority == GravityPriority::Low;
+  };
+  for (const Piece* piece : board.Pieces.PiecesList()) look(piece);
+  added_ = board.Pieces.PieceAdded.add(look);
 }
 
 bool GravityFallDetector::PieceCanFall(const Piece* piece) const {
@@ -142,18 +160,38 @@ bool GravityFallDetector::PieceCanFall(const Piece* piece) const {
          !piece->States.HasState<SwappedState>() && !blockers_.DoesCellHaveGravityBlocker(piece->GetCell());
 }
 
+void GravityFallDetector::FindRoom() {
+  if (std::exchange(roomKnownAt_, board_.Cells.PiecesChanged) == board_.Cells.PiecesChanged) return;
+  for (Surroundings& around : around_) {
+    const Piece* piece = around.cell->GetPiece();
+    if (piece == around.piece) continue;
+    if (!piece || !around.piece)
+      for (std::size_t i = 0; i < around.count; ++i) *around.room[i] += piece ? -1 : 1;
+    around.piece = piece;
+    if (around.own) around.own->justSpawned = piece && piece->States.HasState<TopSpawnState>();
+  }
+}
+
+bool GravityFallDetector::HasRoom(std::size_t place) const {
+  const Room& room = room_[place];
+  if (!(room.below | room.above | room.beside | room.justSpawned)) return false;
+  if (room.justSpawned) return true;
+  const std::int32_t way = DirectionOf(SortedCells[place], direction_).y;
+  return way < 0 ? room.below : way > 0 ? room.above : room.beside;
+}
+
 void GravityFallDetector::DetectFalls(GravityPriority priority) {
   if (priority == GravityPriority::Low && !anyLow_) return;
-  anyLow_ = false;
+  FindRoom();
   const bool anywhere = searcher_.HasModifier();
-  for (const Place& place : places_) {
-    Piece* piece = place.cell->GetPiece();
+  for (std::size_t i = 0; i < SortedCells.size(); ++i) {
+    if (!anywhere && !HasRoom(i)) continue;
+    Piece* piece = SortedCells[i]->GetPiece();
     auto* gravity = piece ? piece->GetComponent<Gravity>() : nullptr;
-    if (!gravity) continue;
-    anyLow_ |= gravity->priority == GravityPriority::Low;
-    if (gravity->priority == priority &&
-        (anywhere || place.HasRoom() || piece->States.HasState<TopSpawnState>()) && PieceCanFall(piece))
-      DetectFall(piece);
+    if (!gravity || gravity->priority != priority || !PieceCanFall(piece)) continue;
+    room_[i].justSpawned = false;
+    DetectFall(piece);
+    FindRoom();
   }
 }
 

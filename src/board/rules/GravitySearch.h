@@ -103,18 +103,28 @@ class GravityFallDetector {
   const IGravityDirection& direction_;
 
  private:
-  // A cell and those around it, over holes: without room there its piece stays, whichever way gravity leads.
-  struct Place {
-    Cell* cell;
-    std::array<const Cell*, 8> around;
-    bool HasRoom() const {
-      for (const Cell* c : around)
-        if (!c->HasPieceInMainLayer()) return true;
-      return false;
-    }
+  void FindRoom();
+  bool HasRoom(std::size_t place) const;
+
+  // What lets a piece leave its cell: empty ones around it, over holes. Who has just been spawned needs none.
+  struct Room {
+    std::uint8_t below = 0, above = 0, beside = 0;
+    bool justSpawned = false;
   };
-  std::vector<Place> places_;
-  bool anyLow_ = true;  // most boards have no piece of low priority
+  // A cell, and what it is to the pieces around it while it is empty; they are told by their place in
+  // SortedCells.
+  struct Surroundings {
+    const Cell* cell;
+    const Piece* piece = nullptr;  // as room_ knows it
+    Room* own = nullptr;           // none: no piece falls out of this cell
+    std::array<std::uint8_t*, 8> room{};
+    std::size_t count = 0;
+  };
+  std::vector<Surroundings> around_;
+  std::vector<Room> room_;         // of each of the sorted cells
+  std::uint64_t roomKnownAt_ = 0;  // the board's PiecesChanged then
+  bool anyLow_ = false;            // most boards never see a piece of low priority
+  engine::ScopedToken added_;
 };
 
 namespace GravityCellSorter {
