@@ -34,6 +34,16 @@ FormationSettings::FormationSettings() {
       {"Square", "s", {{1, 0}, {1, 1}, {0, 1}}, one, false},
       {"Row of Three", "", {{1, 0}, {2, 0}}, lines, true},
   };
+  for (MergeFormation& formation : formations) {
+    std::vector<MergeFormation> smaller;
+    std::ranges::copy_if(formations, std::back_inserter(smaller), [&](const MergeFormation& other) {
+      return other.coords.size() < formation.coords.size();
+    });
+    formation.holdsSmallerOne = std::ranges::all_of(formation.rotations, [&](std::vector<Coord> cells) {
+      cells.push_back(Coord::Zero);
+      return FormationChecking::ClusterContainsFormation(cells, smaller);
+    });
+  }
 }
 
 namespace FormationChecking {
@@ -63,6 +73,15 @@ class CoordSet {
       if (!has(anchor + o)) return false;
     return true;
   }
+  bool hasAny(const std::vector<MergeFormation>& formations) const {
+    for (const MergeFormation& formation : formations) {
+      if (formation.holdsSmallerOne || formation.coords.size() >= coords_.size()) continue;
+      for (const std::vector<Coord>& offsets : formation.rotations)
+        for (Coord anchor : coords_)
+          if (hasAll(offsets, anchor)) return true;
+    }
+    return false;
+  }
 
  private:
   const std::vector<Coord>& coords_;
@@ -71,10 +90,16 @@ class CoordSet {
   bool mapped_ = false;
 };
 
-void CoordsOf(const std::vector<const Piece*>& pieces, std::vector<Coord>& coords, bool idleOnly) {
+// Where the pieces lie that would match this one. The hints ask for hundreds in a row, so the lists keep
+// their memory; the result holds until the next call.
+const std::vector<Coord>& ClusterAround(const Piece* piece, const NeighborCache& neighbours, bool idleOnly) {
+  thread_local std::vector<const Piece*> cluster;
+  thread_local std::vector<Coord> coords;
+  ClusterUtility::FindCluster(piece, neighbours, cluster);
   coords.clear();
-  for (const Piece* p : pieces)
+  for (const Piece* p : cluster)
     if (p->GetCell() && !(idleOnly && p->IsBusy())) coords.push_back(p->GetCell()->coord);
+  return coords;
 }
 
 }  // namespace
@@ -85,6 +110,7 @@ const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& clust
   selected.clear();
   if (cluster.size() < 3) return nullptr;
   CoordSet set(cluster);
+  if (!set.hasAny(formations)) return nullptr;
   const MergeFormation* best = nullptr;
   auto add = [&](Coord c) {
     if (std::find(selected.begin(), selected.end(), c) == selected.end()) selected.push_back(c);
@@ -107,12 +133,7 @@ const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& clust
 bool ClusterContainsFormation(const std::vector<Coord>& cluster,
                               const std::vector<MergeFormation>& formations) {
   if (cluster.size() < 3) return false;
-  CoordSet set(cluster);
-  for (const MergeFormation& formation : formations)
-    for (const std::vector<Coord>& offsets : formation.rotations)
-      for (Coord anchor : cluster)
-        if (set.hasAll(offsets, anchor)) return true;
-  return false;
+  return CoordSet(cluster).hasAny(formations);
 }
 
 std::vector<Coord> TryFindAnyFormationInCluster(const std::vector<Coord>& cluster,
@@ -163,16 +184,9 @@ bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFo
   for (const Piece* p : moved)
     if (p && p->GetComponent<Power>()) return true;
   SupposedSwap supposed(*from, *to);
-  std::vector<const Piece*> cluster;
-  std::vector<Coord> coords;
-  bool match = false;
-  for (const Piece* p : moved) {
-    if (!p || match) continue;
-    ClusterUtility::FindCluster(p, neighbours, cluster);
-    CoordsOf(cluster, coords, true);
-    match = ClusterContainsFormation(coords, formations);
-  }
-  return match;
+  return std::ranges::any_of(moved, [&](const Piece* p) {
+    return p && ClusterContainsFormation(ClusterAround(p, neighbours, true), formations);
+  });
 }
 
 std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
@@ -184,21 +198,13 @@ std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
     return 0;
   const Piece* moved = from->GetPiece();
   SupposedSwap supposed(*from, *to);
-  std::vector<const Piece*> cluster;
-  std::vector<Coord> coords;
-  ClusterUtility::FindCluster(moved, neighbours, cluster);
-  CoordsOf(cluster, coords, false);
-  FindBestFormationInCluster(coords, formations, selected);
+  FindBestFormationInCluster(ClusterAround(moved, neighbours, false), formations, selected);
   return static_cast<std::int32_t>(selected.size());
 }
 
 bool IsPiecePartOfFormation(const Piece* piece, const std::vector<MergeFormation>& formations,
                             const NeighborCache& neighbours) {
-  std::vector<const Piece*> cluster;
-  std::vector<Coord> coords;
-  ClusterUtility::FindCluster(piece, neighbours, cluster);
-  CoordsOf(cluster, coords, false);
-  return ClusterContainsFormation(coords, formations);
+  return ClusterContainsFormation(ClusterAround(piece, neighbours, false), formations);
 }
 
 }  // namespace FormationChecking

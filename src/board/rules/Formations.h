@@ -14,6 +14,7 @@ struct MergeFormation {
   std::string description, rewardedPieceId;  // empty: a plain clear
   std::vector<Coord> coords;                 // offsets from the anchor, which is not listed
   bool canBeRemovedAsSecondaryFormation = false;
+  bool holdsSmallerOne = false;               // where it fits, another formation does too
   std::vector<std::vector<Coord>> rotations;  // the offsets in each direction in which the shape counts
 };
 
