@@ -1,7 +1,5 @@
 #include "board/blockers/Launchers.h"
 
-#include "board/rules/Goals.h"
-
 namespace DunmereGameBoard {
 
 TYPE(LauncherState, JsonId{"LauncherState"})
@@ -27,7 +25,8 @@ bool LauncherGoalTracking::HasEnoughPiecesOnBoardToCompleteGoal(const IGoalData&
 LauncherSystem::LauncherSystem(GameBoard& gameBoard, IGoalsTracker& goalsTracker, AttackSystem& attackSystem)
     : LauncherGoalTracking(goalsTracker, gameBoard.Cells),
       pieces_(gameBoard.Pieces),
-      random_(*gameBoard.CreateRandom()) {
+      random_(*gameBoard.CreateRandom()),
+      launchers_(pieces_, [](const Piece* piece) { return piece->GetComponent<Launcher>() != nullptr; }) {
   attackSystem.PieceHit.add([this](const HitInfo& hit) { OnPieceHit(hit); });
   pieces_.PieceAdded.add([this](Piece*) { isDirty_ = true; });
   for (IGoalData* goal : goalsTracker.CollectGoals()) goal->GoalStateChanged.add([this] { isDirty_ = true; });
@@ -72,11 +71,11 @@ void LauncherSystem::SpawnPieces(const LauncherState& state, const Launcher& lau
 }
 
 void LauncherSystem::DisableAllLaunchersWithCompletedGoal() {
-  for (Piece* piece : pieces_.IteratePieces(OnlyEnabledCells))
-    if (const Launcher* launcher = piece->GetComponent<Launcher>())
+  for (Piece* piece : launchers_)
+    if (const Cell* cell = piece->GetCell(); cell && !cell->IsDisabled())
       if (auto* state = piece->States.GetState<LauncherState>();
           !state->IsDisabled && state->DisableAfterGoalIsReached &&
-          LauncherGoalTracking.HasReachedGoal(*state, *launcher))
+          LauncherGoalTracking.HasReachedGoal(*state, *piece->GetComponent<Launcher>()))
         state->Disable();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/engine/GameBoard.h"
+#include "board/rules/Goals.h"
 
 namespace DunmereGameBoard {
 
@@ -83,6 +84,7 @@ class LauncherSystem final : public ISystem, public ITickableSystem {
 
   Pieces& pieces_;
   IRandom& random_;
+  PieceTrackingList launchers_;
   bool isDirty_ = false;
 };
 
