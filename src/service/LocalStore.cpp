@@ -162,7 +162,7 @@ void LocalStore::Init(const std::string&) {
 }
 
 void LocalStore::QueryInventory(std::vector<std::string> identifiers) {
-  inFrame(1, [this, identifiers = std::move(identifiers)] {
+  inFrame(storePlan().queryFrames, [this, identifiers = std::move(identifiers)] {
     if (storePlan().failingQueries > 0 && storePlan().failingQueries--)
       return QueryInventoryFailedEvent("The store does not answer");
     std::vector<StorePurchase> owned;

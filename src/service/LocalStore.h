@@ -34,6 +34,7 @@ struct StorePlan {
   std::vector<Sale> elsewhere;  // sold on other devices when the game starts
   std::deque<Screen> screens;   // without one the player is asked
   int failingQueries = 0, failingConsumptions = 0;
+  int queryFrames = 1;  // until the store answers a query
 };
 StorePlan& storePlan();
 

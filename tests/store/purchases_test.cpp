@@ -255,4 +255,15 @@ TEST_F(Purchases, TheShopStaysClosedWithoutAStore) {
   openShop();  // it only did not answer
 }
 
+// What the start of the game has asked is not answered yet.
+TEST_F(Purchases, TheShopOpensWhileTheStoreTakesItsTime) {
+  startAt(1);
+  game.reset();
+  storePlan().queryFrames = 200;
+  start();
+  ASSERT_TRUE(isHome());
+  ASSERT_FALSE(get<IProducts>()->HasStoreReadyProducts());
+  openShop();
+}
+
 }  // namespace

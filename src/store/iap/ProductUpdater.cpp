@@ -36,6 +36,12 @@ Step ProductUpdater::UpdateProducts(EnumeratorResult<IResult> result) {
   result.set(answer.value().Succeeded ? IResult{true, ""} : IResult{false, answer.value().Error});
 }
 
+Step ProductUpdater::WaitForRunningUpdate(float maxWaitTime) {
+  Timeout waiting = timeout;
+  waiting.CountDownSeconds(maxWaitTime);
+  while (InProgress && !waiting.TimedOut()) co_yield nullptr;
+}
+
 Step ProductUpdater::EnsureStoreProductsIsReceived(float maxWaitTime, EnumeratorResult<IResult> result) {
   if (!products.HasStoreReadyProducts() && !InProgress) {
     FiberCtrl::Pool().Run(UpdateProducts({}), true);

@@ -33,7 +33,8 @@ using Utils::Timeout;
 class IProductUpdater {
  public:
   virtual ~IProductUpdater() = default;
-  virtual Step UpdateProducts(EnumeratorResult<IResult> result) = 0;
+  virtual Step UpdateProducts(EnumeratorResult<IResult> result) = 0;  // refused while another one runs
+  virtual Step WaitForRunningUpdate(float maxWaitTime) = 0;
   virtual Step EnsureStoreProductsIsReceived(float maxWaitTime, EnumeratorResult<IResult> result) = 0;
 };
 
@@ -43,6 +44,7 @@ class ProductUpdater final : public IProductUpdater {
   ProductUpdater(IStoreRequestFactory& requests, IProducts& products, Timeout timeout)
       : requests(requests), products(products), timeout(timeout) {}
   Step UpdateProducts(EnumeratorResult<IResult> result) override;
+  Step WaitForRunningUpdate(float maxWaitTime) override;
   Step EnsureStoreProductsIsReceived(float maxWaitTime, EnumeratorResult<IResult> result) override;
 
  private:

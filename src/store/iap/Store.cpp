@@ -99,7 +99,10 @@ Step Store::Purchase(InAppProductPtr product, EnumeratorResult<IPurchaseResult> 
 
 Step Store::UpdateStoreProducts(EnumeratorResult<IResult> result) {
   co_yield initializer.WaitForStoreInitialization(MAX_WAIT_TIME, result);
-  if (result.value().Succeeded) co_yield productUpdater.UpdateProducts(result);
+  if (!result.value().Succeeded) co_return;
+  // A player may open the shop while the game's start still asks: the store is there all the same.
+  co_yield productUpdater.WaitForRunningUpdate(MAX_WAIT_TIME);
+  co_yield productUpdater.UpdateProducts(result);
 }
 
 }  // namespace QuellarModules::InAppPurchase
