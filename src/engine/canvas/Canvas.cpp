@@ -67,13 +67,6 @@ float Canvas::heightInView() const {
                                : 2 * planeDistance_ * std::tan(radians(camera_->fieldOfView) / 2);
 }
 
-float Canvas::scaleFactor() const {
-  const Canvas* top = root();
-  if (!top->camera_) return 1;
-  auto* scaler = top->object()->get<CanvasScaler>();
-  return scaler && scaler->enabled() ? top->camera_->pixelSize().y / CanvasScaler::referenceHeight : 1;
-}
-
 void Canvas::drive() {
   if (!camera_ || root() != this) return;
   RectPlace* rect = object()->rect();

@@ -24,8 +24,7 @@ class Canvas final : public Component, public RectDriver {
   float planeDistance() const { return planeDistance_; }
   void setPlaneDistance(float distance);
   const Canvas* root() const;
-  float scaleFactor() const;  // pixels for one unit of the canvas
-  void refresh();             // looks whether its camera or the screen has changed
+  void refresh();  // looks whether its camera or the screen has changed
   std::int32_t drawOrder() const { return ownOrder ? order : root()->order; }
 
   std::int32_t order = 0;  // above lower ones; of a nested canvas only when it keeps an order of its own

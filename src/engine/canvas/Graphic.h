@@ -60,7 +60,6 @@ class Graphic : public Component, public Drawable {
   RectPlace* rect() const { return place()->isRect() ? static_cast<RectPlace*>(place()) : nullptr; }
   void markDirty() { dirty_ = true; }  // its mesh is built again
   Material* material() const { return own_ ? own_.get() : material_.get(); }
-  void setMaterial(Asset<Material> material) { material_ = std::move(material), own_.reset(); }
   Material& ownMaterial();  // a copy for this graphic alone, made when first asked for
 
   // What is above it: looked up again when the tree has changed.

@@ -119,12 +119,4 @@ void ScrollView::setPosition(Vec2 to) {
   move({lerp(r.high.x, r.low.x, to.x), lerp(r.low.y, r.high.y, to.y)});
 }
 
-void ScrollView::showElement(const RectPlace& element) {
-  if (!content) return;
-  fitContent();
-  speed_ = {};
-  const Vec2 at = place()->pointFromWorld(element.pointToWorld(element.rect().center())).xy();
-  move(rect()->rect().center() - at);
-}
-
 }  // namespace engine

@@ -29,7 +29,6 @@ class ScrollView final : public Graphic,
   // 0: its beginning, left and top; 1: its end. 0 where there is nothing to scroll.
   Vec2 position() const;
   void setPosition(Vec2 position);
-  void showElement(const RectPlace& element);  // as near to the middle as the ends allow
 
   Ref<RectPlace> content;
   bool horizontal = false, vertical = true;

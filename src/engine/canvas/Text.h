@@ -41,7 +41,6 @@ class Text final : public Graphic, public ILayoutSize {
   }
   float size() const { return size_; }
   void setSize(float size) { size_ = size, renew(); }
-  void setFont(Asset<Font> font) { font_ = std::move(font), renew(); }
   void setAlign(Align align, Vertical vertical) { align_ = align, vertical_ = vertical, renew(); }
   void setWrap(bool wrap) { wrap_ = wrap, renew(); }
   void setShrink(bool shrink) { shrink_ = shrink, renew(); }

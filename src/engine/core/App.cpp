@@ -1,6 +1,5 @@
 #include "engine/core/App.h"
 
-#include <SDL.h>
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -181,92 +180,7 @@ void App::frame(double elapsed) {
 
   if (window_) {
     window_->takeText(input::takesText());
-    window_->pump([this](const SDL_Event& event) {
-      using K = input::Happening::Kind;
-      int wide = 1, high = 1;
-      SDL_GetWindowSize(static_cast<SDL_Window*>(window_->window), &wide, &high);
-      float scale = static_cast<float>(width_) / static_cast<float>(std::max(1, wide));
-      auto at = [&](int x, int y) {
-        return Vec2{static_cast<float>(x) * scale,
-                    static_cast<float>(height_) - static_cast<float>(y) * scale};
-      };
-      switch (event.type) {
-        case SDL_QUIT:
-          quit();
-          break;
-        case SDL_MOUSEBUTTONDOWN:
-        case SDL_MOUSEBUTTONUP: {
-          int button = event.button.button == SDL_BUTTON_LEFT    ? 0
-                       : event.button.button == SDL_BUTTON_RIGHT ? 1
-                                                                 : 2;
-          input::happen({event.type == SDL_MOUSEBUTTONDOWN ? K::Press : K::Release,
-                         at(event.button.x, event.button.y),
-                         button,
-                         {}});
-          break;
-        }
-        case SDL_MOUSEMOTION:
-          input::happen({K::Move, at(event.motion.x, event.motion.y), 0, {}});
-          break;
-        case SDL_MOUSEWHEEL:
-          input::happen({K::Scroll, {event.wheel.preciseX, event.wheel.preciseY}, 0, {}});
-          break;
-        case SDL_FINGERDOWN:
-        case SDL_FINGERMOTION:
-        case SDL_FINGERUP: {
-          if (SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE ||
-              SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE)
-            break;  // a touch pad: it moves the mouse
-          Vec2 p{event.tfinger.x * static_cast<float>(width_),
-                 (1 - event.tfinger.y) * static_cast<float>(height_)};
-          K kind = event.type == SDL_FINGERDOWN ? K::FingerDown
-                   : event.type == SDL_FINGERUP ? K::FingerUp
-                                                : K::FingerMove;
-          input::happen({kind, p, event.tfinger.fingerId, {}});
-          break;
-        }
-        case SDL_KEYDOWN:
-        case SDL_KEYUP:
-          input::happen({event.key.repeat            ? K::KeyRepeat
-                         : event.type == SDL_KEYDOWN ? K::KeyDown
-                                                     : K::KeyUp,
-                         {},
-                         0,
-                         SDL_GetKeyName(event.key.keysym.sym)});
-          break;
-        case SDL_TEXTINPUT:
-          input::happen({K::Type, {}, 0, event.text.text});
-          break;
-        case SDL_TEXTEDITING:
-          input::happen({K::Compose, {}, 0, event.edit.text});
-          break;
-        case SDL_WINDOWEVENT:
-          switch (event.window.event) {
-            case SDL_WINDOWEVENT_SIZE_CHANGED:
-              window_->pixelSize(width_, height_);
-              break;
-            case SDL_WINDOWEVENT_MINIMIZED:
-            case SDL_WINDOWEVENT_HIDDEN:
-              setPaused(true);
-              break;
-            case SDL_WINDOWEVENT_RESTORED:
-            case SDL_WINDOWEVENT_SHOWN:
-              setPaused(false);
-              break;
-            case SDL_WINDOWEVENT_FOCUS_GAINED:
-              input::happen({K::Focus, {}, 1, {}});
-              break;
-            case SDL_WINDOWEVENT_FOCUS_LOST:
-              input::happen({K::Focus, {}, 0, {}});
-              break;
-            default:
-              break;
-          }
-          break;
-        default:
-          break;
-      }
-    });
+    window_->takeEvents(*this);
   }
   e.real += elapsed;
   if (paused_) return;

@@ -11,7 +11,7 @@ namespace engine {
 
 // The parts of a frame, in this order.
 enum class Phase : std::uint8_t {
-  Deliver,    // posted messages; finished requests and loads turn done
+  Deliver,    // posted messages, commands
   Sample,     // window events, input, clocks
   FixedStep,  // before each round of fixedStep callbacks
   Frame,      // before the frame callbacks

@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "engine/core/Errors.h"
+#include "engine/input/Input.h"
 
 namespace engine {
 
@@ -67,9 +68,95 @@ void App::Window::takeText(bool on) {
   if (on == (SDL_IsTextInputActive() == SDL_TRUE)) return;
   on ? SDL_StartTextInput() : SDL_StopTextInput();
 }
-void App::Window::pump(const std::function<void(const SDL_Event&)>& handle) {
-  SDL_Event e;
-  while (SDL_PollEvent(&e)) handle(e);
+void App::Window::takeEvents(App& app) {
+  for (SDL_Event event; SDL_PollEvent(&event);) take(event, app);
+}
+
+void App::Window::take(const SDL_Event& event, App& app) {
+  using K = input::Happening::Kind;
+  int wide = 1, high = 1;
+  SDL_GetWindowSize(static_cast<SDL_Window*>(window), &wide, &high);
+  float scale = static_cast<float>(app.width_) / static_cast<float>(std::max(1, wide));
+  auto at = [&](int x, int y) {
+    return Vec2{static_cast<float>(x) * scale,
+                static_cast<float>(app.height_) - static_cast<float>(y) * scale};
+  };
+  switch (event.type) {
+    case SDL_QUIT:
+      app.quit();
+      break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      int button = event.button.button == SDL_BUTTON_LEFT    ? 0
+                   : event.button.button == SDL_BUTTON_RIGHT ? 1
+                                                             : 2;
+      input::happen({event.type == SDL_MOUSEBUTTONDOWN ? K::Press : K::Release,
+                     at(event.button.x, event.button.y),
+                     button,
+                     {}});
+      break;
+    }
+    case SDL_MOUSEMOTION:
+      input::happen({K::Move, at(event.motion.x, event.motion.y), 0, {}});
+      break;
+    case SDL_MOUSEWHEEL:
+      input::happen({K::Scroll, {event.wheel.preciseX, event.wheel.preciseY}, 0, {}});
+      break;
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: {
+      if (SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE ||
+          SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE)
+        break;  // a touch pad: it moves the mouse
+      Vec2 p{event.tfinger.x * static_cast<float>(app.width_),
+             (1 - event.tfinger.y) * static_cast<float>(app.height_)};
+      K kind = event.type == SDL_FINGERDOWN ? K::FingerDown
+               : event.type == SDL_FINGERUP ? K::FingerUp
+                                            : K::FingerMove;
+      input::happen({kind, p, event.tfinger.fingerId, {}});
+      break;
+    }
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      input::happen({event.key.repeat            ? K::KeyRepeat
+                     : event.type == SDL_KEYDOWN ? K::KeyDown
+                                                 : K::KeyUp,
+                     {},
+                     0,
+                     SDL_GetKeyName(event.key.keysym.sym)});
+      break;
+    case SDL_TEXTINPUT:
+      input::happen({K::Type, {}, 0, event.text.text});
+      break;
+    case SDL_TEXTEDITING:
+      input::happen({K::Compose, {}, 0, event.edit.text});
+      break;
+    case SDL_WINDOWEVENT:
+      switch (event.window.event) {
+        case SDL_WINDOWEVENT_SIZE_CHANGED:
+          pixelSize(app.width_, app.height_);
+          break;
+        case SDL_WINDOWEVENT_MINIMIZED:
+        case SDL_WINDOWEVENT_HIDDEN:
+          app.setPaused(true);
+          break;
+        case SDL_WINDOWEVENT_RESTORED:
+        case SDL_WINDOWEVENT_SHOWN:
+          app.setPaused(false);
+          break;
+        case SDL_WINDOWEVENT_FOCUS_GAINED:
+          input::happen({K::Focus, {}, 1, {}});
+          break;
+        case SDL_WINDOWEVENT_FOCUS_LOST:
+          input::happen({K::Focus, {}, 0, {}});
+          break;
+        default:
+          break;
+      }
+      break;
+    default:
+      break;
+  }
 }
 
 }  // namespace engine

@@ -15,10 +15,13 @@ struct App::Window {
   void pixelSize(int& width, int& height) const;
   void show();  // what was drawn
   void takeText(bool on);
-  void pump(const std::function<void(const SDL_Event&)>& handle);
+  void takeEvents(App& app);  // to the input and to the program itself
 
   void* window = nullptr;
   void* context = nullptr;
+
+ private:
+  void take(const SDL_Event& event, App& app);
 };
 
 // The drawing context, made when first asked for; false when there is none to be had.

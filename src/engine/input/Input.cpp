@@ -244,9 +244,6 @@ void setMouseTouches(bool on) {
   state.mouseTouches = on;
 }
 
-bool buttonHeld(int b) {
-  return b >= 0 && b < 3 && state.buttons[b].held;
-}
 bool buttonWentDown(int b) {
   return b >= 0 && b < 3 && seen(state.buttons[b].down);
 }

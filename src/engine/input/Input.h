@@ -30,8 +30,7 @@ bool multiTouch();
 void setMultiTouch(bool allowed);  // off: only the first touch is reported
 void setMouseTouches(bool on);     // the left button counts as a finger as well
 
-bool buttonHeld(int button);  // 0 left, 1 right, 2 middle
-bool buttonWentDown(int button);
+bool buttonWentDown(int button);  // 0 left, 1 right, 2 middle
 bool buttonWentUp(int button);
 Vec2 scroll();
 bool mousePresent();

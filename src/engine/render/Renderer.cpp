@@ -34,16 +34,4 @@ void worldBoxOf(const Mat4& world, Vec3 low, Vec3 high, Vec3& min, Vec3& max) {
   }
 }
 
-bool boxBelow(const Object& object, Vec3& min, Vec3& max) {
-  bool any = false;
-  for (Renderer* r : object.getAllBelow<Renderer>()) {
-    Vec3 low, high;
-    if (!r->worldBox(low, high) || distance(low, high) < 0.00001f) continue;
-    min = any ? Vec3{std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)} : low;
-    max = any ? Vec3{std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)} : high;
-    any = true;
-  }
-  return any;
-}
-
 }  // namespace engine

@@ -40,8 +40,6 @@ class Renderer : public Component, public Drawable {
   std::unique_ptr<Material> own_;
 };
 
-// Merged world boxes of all renderers below; false when nothing is to be seen.
-bool boxBelow(const Object& object, Vec3& min, Vec3& max);
 void worldBoxOf(const Mat4& world, Vec3 low, Vec3 high, Vec3& min, Vec3& max);
 
 }  // namespace engine

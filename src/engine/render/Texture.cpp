@@ -84,7 +84,7 @@ std::shared_ptr<Texture> Texture::fromPicture(std::string_view bytes) {
 
 std::shared_ptr<Texture> Texture::target(int width, int height, bool withDepth) {
   auto texture = std::make_shared<Texture>(width, height, std::vector<std::uint8_t>());
-  texture->target_ = true, texture->withDepth_ = withDepth;
+  texture->withDepth_ = withDepth;
   if (withDepth) bytesOfAll += std::int64_t{4} * width * height;
   return texture;
 }
@@ -137,15 +137,6 @@ void Texture::update(int x, int y, int width, int height, std::vector<std::uint8
   for (int line = 0; line < height; ++line)
     std::copy_n(&pixels[static_cast<std::size_t>(line) * row], row,
                 &pixels_[static_cast<std::size_t>((y + line) * width_ + x) * bytes]);
-}
-
-std::shared_ptr<Sprite> spriteOf(std::shared_ptr<Texture> texture, float pixelsPerUnit) {
-  auto sprite = std::make_shared<Sprite>();
-  sprite->texture = texture.get();
-  sprite->rect = {0, 0, static_cast<float>(texture->width()), static_cast<float>(texture->height())};
-  sprite->pixelsPerUnit = pixelsPerUnit;
-  sprite->own = std::move(texture);
-  return sprite;
 }
 
 // --- files ----------------------------------------------------------------------------------------------

@@ -35,7 +35,6 @@ class Texture {
 
   int width() const { return width_; }
   int height() const { return height_; }
-  bool isTarget() const { return target_; }
   // Another picture takes the place of this one, whatever its size.
   void replace(int width, int height, std::vector<std::uint8_t> pixels);
   bool replaceByPicture(std::string_view bytes);  // false, and nothing changed, when it can't be read
@@ -51,7 +50,7 @@ class Texture {
   };
   int width_, height_, levels_;
   Format format_;
-  bool target_ = false, withDepth_ = false;
+  bool withDepth_ = false;
   std::vector<std::uint8_t> pixels_;
   std::vector<Change> changes_;
   std::uint32_t gpu_ = 0, frame_ = 0, depth_ = 0;  // device names; 0 before they exist
@@ -65,7 +64,6 @@ struct Sprite {
   Vec2 pivot{0.5f, 0.5f};  // 0 to 1
   Vec4 border;             // left, bottom, right, top, in pixels, for nine-slice
   float pixelsPerUnit = 256;
-  std::shared_ptr<Texture> own;  // kept by the sprite when no resource holds its texture
 
   Vec2 size() const { return rect.size() / pixelsPerUnit; }
   // Texture coordinates of the corners.
@@ -74,7 +72,5 @@ struct Sprite {
     return {rect.x / w, rect.y / h, rect.width / w, rect.height / h};
   }
 };
-// The whole of a texture.
-std::shared_ptr<Sprite> spriteOf(std::shared_ptr<Texture> texture, float pixelsPerUnit = 256);
 
 }  // namespace engine

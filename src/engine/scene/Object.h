@@ -33,7 +33,6 @@ class Object final : public Referable {
   void setLayer(int layer, bool withDescendants = false);
   bool isTemplate() const { return template_; }
   bool survivesSceneChanges = false;
-  std::int32_t hideFlags = 0;  // kept, and without effect
 
   template <class C>
   C* add() {

@@ -116,22 +116,6 @@ Place* Place::find(std::string_view path) const {
   return const_cast<Place*>(at);
 }
 
-int Place::siblingIndex() const {
-  const std::vector<Place*>& siblings = parent_ ? parent_->children_ : Scene::current().roots_;
-  return static_cast<int>(std::find(siblings.begin(), siblings.end(), this) - siblings.begin());
-}
-
-void Place::setSiblingIndex(int index) {
-  std::vector<Place*>& siblings = parent_ ? parent_->children_ : Scene::current().roots_;
-  auto at = std::find(siblings.begin(), siblings.end(), this);
-  if (at == siblings.end()) return;
-  siblings.erase(at);
-  index = std::clamp(index, 0, static_cast<int>(siblings.size()));
-  siblings.insert(siblings.begin() + index, this);
-  Scene::current().numbered_ = false;
-  if (parent_) parent_->childrenChanged();
-}
-
 std::uint32_t Place::sceneOrder() const {
   Scene::current().number();
   return order_;
@@ -253,12 +237,6 @@ void RectPlace::setOffsetMax(Vec2 offset) {
   sizeDelta_ += move;
   anchored_ += pivot_ * move;
   sizesChanged();
-}
-
-void RectPlace::worldCorners(Vec3 (&corners)[4]) const {
-  Rect r = rect();
-  const Vec2 local[4] = {r.min(), {r.x, r.max().y}, r.max(), {r.max().x, r.y}};
-  for (int i = 0; i < 4; ++i) corners[i] = pointToWorld(local[i]);
 }
 
 void RectPlace::setDriver(RectDriver* driver) {

@@ -38,7 +38,6 @@ class Place : public Component {
   Vec3 pointToWorld(Vec3 local) const { return toWorld().point(local); }
   Vec3 pointFromWorld(Vec3 world) const { return fromWorld().point(world); }
   Vec3 directionToWorld(Vec3 local) const { return worldRotation() * local; }
-  Vec3 directionFromWorld(Vec3 world) const { return worldRotation().inverse() * world; }
 
   bool isRect() const { return rectangle_; }
   Place* parent() const { return parent_; }
@@ -53,8 +52,6 @@ class Place : public Component {
   Place* find(std::string_view path) const;
   // Place in a walk through the whole scene, parents before children: what is drawn later.
   std::uint32_t sceneOrder() const;
-  int siblingIndex() const;
-  void setSiblingIndex(int index);
   bool isBelow(const Place* ancestor) const;  // itself included
   int depth() const;                          // number of ancestors
 
@@ -123,8 +120,6 @@ class RectPlace : public Place {
   Vec2 offsetMax() const;
   void setOffsetMin(Vec2 offset);
   void setOffsetMax(Vec2 offset);
-  // World corners: lower left, upper left, upper right, lower right.
-  void worldCorners(Vec3 (&corners)[4]) const;
 
   void setDriver(RectDriver* driver);          // of this rectangle; null for none
   void setChildrenDriver(RectDriver* driver);  // of the rectangles right below

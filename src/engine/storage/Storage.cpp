@@ -203,10 +203,6 @@ bool has(std::string_view key) {
 void erase(std::string_view key) {
   store().changed |= store().entries.erase(key);
 }
-void eraseAll() {
-  store().changed |= !store().entries.empty();
-  store().entries.clear();
-}
 Value exportAll() {
   return Table(store().entries);
 }

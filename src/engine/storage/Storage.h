@@ -25,7 +25,6 @@ void setFloat(std::string_view key, float value);
 void setText(std::string_view key, std::string value);
 bool has(std::string_view key);
 void erase(std::string_view key);
-void eraseAll();
 Value exportAll();
 
 // Writes at once, if anything changed. A program killed at any moment leaves the old file or the new one.
