@@ -14,7 +14,7 @@
 #include "foundation/json/MiniJSON.h"
 #include "player/account/Account.h"
 #include "store/attribution/Singular.h"
-#include "store/privacy/TrackingStatus.h"
+#include "diagnostics/privacy/TrackingStatus.h"
 #include "support/HomeScreen.h"
 
 namespace {

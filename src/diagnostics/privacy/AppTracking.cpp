@@ -1,5 +1,6 @@
 #include "diagnostics/analytics/CommonEvents.h"
 #include "diagnostics/device/PlayerConsent.h"
+#include "diagnostics/privacy/TrackingStatus.h"
 #include "engine/device/Plugins.h"
 #include "engine/scene/Object.h"
 #include "foundation/composition/Producer.h"
@@ -8,7 +9,6 @@
 #include "foundation/device/VersionName.h"
 #include "foundation/logging/Logger.h"
 #include "foundation/prefs/LocalStorage.h"
-#include "store/privacy/TrackingStatus.h"
 
 // Asks the player once whether the device may tell other apps who he is. Only some systems want that.
 namespace QuellarModules::AppTracking {

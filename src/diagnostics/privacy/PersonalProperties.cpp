@@ -1,8 +1,8 @@
 #include "diagnostics/privacy/PersonalProperties.h"
 
+#include "diagnostics/privacy/TrackingStatus.h"
 #include "foundation/composition/Producer.h"
 #include "player/account/Account.h"
-#include "store/privacy/TrackingStatus.h"
 
 namespace QuellarModules::PersonalDataProvider {
 
@@ -35,7 +35,7 @@ class PersonalProperties final : public Privacy::IPersonalProperties {
   Text AndroidId() const override { return systemInfo.GetAndroidId(); }
 
  private:
-  Text External(std::string ExternalUser::*value) const {
+  Text External(std::string ExternalUser::* value) const {
     const auto user = account.GetExternalUser();
     return user ? Text((*user).*value) : Text();
   }

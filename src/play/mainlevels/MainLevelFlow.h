@@ -2,8 +2,8 @@
 
 #include "meta/economy/chests/Chests.h"
 #include "meta/economy/lives/Lives.h"
-#include "play/mainlevels/LevelSessions.h"
 #include "play/mainlevels/MainLevelAttemptFlow.h"
+#include "play/sessions/LevelSessionFactory.h"
 
 namespace Dunmere::MainLevels {
 

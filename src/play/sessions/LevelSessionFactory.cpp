@@ -1,4 +1,4 @@
-#include "play/mainlevels/LevelSessions.h"
+#include "play/sessions/LevelSessionFactory.h"
 
 #include "foundation/composition/Producer.h"
 
