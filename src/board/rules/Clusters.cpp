@@ -55,7 +55,7 @@ void ClusterUtility::UpdateClusterInformation(const Cells& cells, const Neighbor
   if (std::exchange(builds_, neighbours.Builds()) != neighbours.Builds()) {
     places_.assign(static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), {});
     colours_.assign(places_.size(), noPiece);
-    placeOf_.resize(std::max(placeOf_.size(), places_.size() + 1), -1);
+    clusters_.resize(std::max(clusters_.size(), places_.size() + 1));
     cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
       Place& place = places_[neighbours.IndexOf(cell)];
       place.cell = cell;
@@ -79,7 +79,7 @@ void ClusterUtility::UpdateClusterInformation(const Cells& cells, const Neighbor
 void ClusterUtility::FindClusters(const NeighborCache& neighbours,
                                   const std::vector<const IgnoreClusterPieceCondition*>& ignore) {
   ids_.assign(colours_.size(), 0);
-  for (Cluster& c : clusters_) c.found = false;
+  large_.clear();
   std::int32_t id = 0;
   for (std::size_t i = 0; i < colours_.size(); ++i) {
     if (colours_[i] == noPiece || std::any_of(ignore.begin(), ignore.end(), [&](auto* condition) {
@@ -88,29 +88,21 @@ void ClusterUtility::FindClusters(const NeighborCache& neighbours,
       continue;
     ++id;
     if (ids_[i]) continue;
-    Cluster& cluster = ClusterOf(id);
+    Cluster& cluster = clusters_[static_cast<std::size_t>(id)];
+    if (!cluster.place) cluster.place = ++lastPlace_;
     if (IsAlone(i, neighbours)) {
       ids_[i] = id;
       continue;
     }
     coords_.clear();
     Recurse(id, i, neighbours);
-    cluster.found = true;
+    if (coords_.size() < 3) continue;
+    large_.push_back(&cluster);
     if (coords_ == cluster.coords) continue;
     cluster.coords = coords_;
     cluster.hasNoFormation = false;
   }
-  for (Cluster& c : clusters_)
-    if (!c.found) c.coords.clear();
-}
-
-ClusterUtility::Cluster& ClusterUtility::ClusterOf(std::int32_t id) {
-  std::int32_t& place = placeOf_[static_cast<std::size_t>(id)];
-  if (place < 0) {
-    place = static_cast<std::int32_t>(clusters_.size());
-    clusters_.push_back({id, {}});
-  }
-  return clusters_[static_cast<std::size_t>(place)];
+  std::ranges::sort(large_, {}, &Cluster::place);
 }
 
 bool ClusterUtility::IsAlone(std::size_t cell, const NeighborCache& neighbours) const {

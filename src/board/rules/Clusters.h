@@ -52,16 +52,14 @@ class NeighborCache {
 class ClusterUtility {
  public:
   struct Cluster {
-    std::int32_t id;
-    std::vector<Coord> coords;    // empty for a piece on its own
-    bool found = false;           // this time
+    std::int32_t place = 0;  // among all: that of its id when it was first used; 0 before
+    std::vector<Coord> coords;
     bool hasNoFormation = false;  // for whoever has looked: it holds as long as the cells stay the same
   };
-  // All clusters of the board. Ids keep the place at which they were first used; those no longer used are
-  // empty.
   void UpdateClusterInformation(const Cells& cells, const NeighborCache& neighbours,
                                 const std::vector<const IgnoreClusterPieceCondition*>& ignore);
-  std::vector<Cluster>& ClustersPerGroup() { return clusters_; }
+  // All that are large enough for a formation, by their place.
+  const std::vector<Cluster*>& ClustersPerGroup() const { return large_; }
 
   // The piece of a cell that may match; none under a blocker.
   static Piece* GetPiece(const Cell* cell);
@@ -85,7 +83,6 @@ class ClusterUtility {
   };
   void FindClusters(const NeighborCache& neighbours,
                     const std::vector<const IgnoreClusterPieceCondition*>& ignore);
-  Cluster& ClusterOf(std::int32_t id);
   bool IsAlone(std::size_t cell, const NeighborCache& neighbours) const;
   void Recurse(std::int32_t id, std::size_t cell, const NeighborCache& neighbours);
 
@@ -96,8 +93,9 @@ class ClusterUtility {
   std::vector<Coord> coords_;          // of the cluster that is being found
   bool ignored_ = false;               // were pieces ignored then?
   std::int32_t builds_ = 0;            // the neighbours' then
-  std::vector<Cluster> clusters_;
-  std::vector<std::int32_t> placeOf_;  // by id, -1 for none
+  std::vector<Cluster> clusters_;      // by id
+  std::vector<Cluster*> large_;
+  std::int32_t lastPlace_ = 0;
 };
 
 }  // namespace DunmereGameBoard

@@ -47,11 +47,11 @@ void MatchingSystem::Tick() {
     waitingSince_ = gameBoard_.Cells.Changes;
     clusters_.UpdateClusterInformation(gameBoard_.Cells, *neighbours_, ignore_);
     std::vector<Coord> toClear;
-    for (ClusterUtility::Cluster& cluster : clusters_.ClustersPerGroup()) {
-      if (cluster.hasNoFormation || cluster.coords.empty()) continue;
+    for (ClusterUtility::Cluster* cluster : clusters_.ClustersPerGroup()) {
+      if (cluster->hasNoFormation) continue;
       const MergeFormation* formation =
-          FormationChecking::FindBestFormationInCluster(cluster.coords, settings_.formations, toClear);
-      cluster.hasNoFormation = !formation;
+          FormationChecking::FindBestFormationInCluster(cluster->coords, settings_.formations, toClear);
+      cluster->hasNoFormation = !formation;
       if (!formation) continue;
       if (IsClusterBusy(toClear)) {
         waiting_ = true;
