@@ -153,18 +153,7 @@ struct FeaturesGetResult {
   }
 };
 
-struct ScheduledFeatureDTO {
-  std::optional<std::string> Id, Type, Name;
-  std::int64_t StartAt = 0, EndAt = 0;
-  std::int32_t MaxDuration = 0, MinDuration = 0;
-  engine::Value Meta;
-  std::int32_t MetaVersion = 0;
-  void fields(engine::Fields& f) {
-    f("id", Id), f("type", Type), f("name", Name), f("startAt", StartAt), f("endAt", EndAt),
-        f("maxDuration", MaxDuration), f("minDuration", MinDuration), f("meta", Meta),
-        f("metaVersion", MetaVersion);
-  }
-};
+struct ScheduledFeatureDTO : FeatureDTO {};
 
 struct ScheduledFeaturesGetResult {
   std::optional<std::vector<ScheduledFeatureDTO>> Upcoming, Available, Unavailable, Unsupported;

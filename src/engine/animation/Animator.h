@@ -9,8 +9,8 @@
 namespace engine {
 
 // Named states and the clips they show, as authored (x.animator.json):
-//   {"layers": [{"name": "Base", "first": "Hidden", "states": [{"name": "Hidden", "clip": "@UI/Hide"},
-//   {"name": "Show", "clip": "@UI/Show", "next": "Idle"}]}],
+//   {"layers": [{"name": "Base", "first": "Hidden", "states": [
+//      {"name": "Hidden", "clip": "@UI/Hide"}, {"name": "Show", "clip": "@UI/Show", "next": "Idle"}]}],
 //    "triggers": {"Open": "Show"}}
 // A state may also play an animation of the first skeletal figure on or below the animator's object; without
 // a clip it lasts as long as that.

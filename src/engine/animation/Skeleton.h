@@ -14,8 +14,8 @@ namespace engine {
 
 // A figure made of pictures on bones, and its animations, as authored (x.skeleton.json). With a single
 // picture:
-//   {"sprite": "@Art/bomb", "animations": {"spawn": {"duration": 0.35, "keys": {"body": {"scale": "0=0 .2=1.2
-//   .35=1"}}}}}
+//   {"sprite": "@Art/bomb",
+//    "animations": {"spawn": {"duration": 0.35, "keys": {"body": {"scale": "0=0 .2=1.2 .35=1"}}}}}
 struct SkeletonData {
   struct Bone {
     std::string name, parent;  // parents stand before their children

@@ -16,9 +16,9 @@
 //
 //   struct AssetModel {
 //     IShopView* CreateShopView() const { return AssetModels::Create<IShopView>("Shop/ShopView"); }
-//     BoostersMetaData* GetBoostersMetaData() const { return
-//     AssetModels::Get<BoostersMetaData>("Boosters/BoostersMetaData"); }
+//     ShopSounds* GetShopSounds() const { return AssetModels::Get<ShopSounds>("Shop/ShopSounds"); }
 //   };
+// Create makes an instance, Get gives the template itself.
 namespace AssetModels {
 
 // The first component of the object that is a T.

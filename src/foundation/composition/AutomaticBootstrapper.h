@@ -14,8 +14,8 @@ namespace QuellarModules::Bootstrapping {
 
 // Says what a builder gets where that is ambiguous:
 //   configuration.ForSystemBuilder<B>().GivenAbstraction<IStore>().UseImplementor<TestStore>();
-//   configuration.ForSystemBuilder<B>().GivenType<Settings>().UseValue(&first, &second);   // in parameter
-//   order
+//   configuration.ForSystemBuilder<B>().GivenType<Settings>().UseValue(&first, &second);
+//                                                              // in the order of the parameters
 class InjectionConfiguration {
  public:
   struct Entry {
