@@ -6,6 +6,7 @@
 #include "board/rules/Goals.h"
 #include "engine/audio/AudioSource.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "play/mainlevels/MainLevels.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
 
@@ -63,7 +64,9 @@ TEST_F(BattlesOnScreen, TheFirstOneIsWon) {
   rewards->AddReward(70);
   playOn();
   EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
-  EXPECT_TRUE(game->runUntil([&] { return coins() == owned + 100 + bonus; }, 1200)) << coins() - owned;
+  EXPECT_GE(get<IMainLevelRewardModel>()->Amount(), 100 + bonus);
+  EXPECT_TRUE(
+      game->runUntil([&] { return coins() == owned + get<IMainLevelRewardModel>()->Amount(); }, 1200));
 }
 
 // Through all their stages; each boss strikes and is struck on the way.

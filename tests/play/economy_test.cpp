@@ -252,7 +252,7 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   ASSERT_TRUE(levelscreen::enter(*game));
   forgoScreenLessons();
   const std::int32_t before = amount("Coin");
-  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  levelscreen::win();
   ASSERT_TRUE(game->runUntil([&] { return amount("Coin") != before; }, 1500));
   EXPECT_EQ(amount("Coin"), before + 100 + 500);
   ASSERT_TRUE(game->runUntil([&] { return shows("ChestKeyRewardView"); }, 1500));
@@ -270,7 +270,7 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   own(0, 5);
   tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(levelscreen::enter(*game));
-  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  levelscreen::win();
   ASSERT_TRUE(isHome());
   // Another tab is chosen while the reward flies and the track moves.
   for (int i = 0; i < 300 && get<IChestsModel>()->ChestProgression() != 3; ++i)
@@ -307,7 +307,7 @@ TEST_F(Economy, NothingCoversAnOpeningChest) {
   ASSERT_TRUE(isHome());
   tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(levelscreen::enter(*game));
-  levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  levelscreen::win();
   auto asked = [&] { return shows("ProfileCreateNameView"); };
   auto treasure = [&] { return shows("ChestRewardView") && game->object("ChestRewardView")->active(); };
   EXPECT_TRUE(levelscreen::collectUntil(*game, [&] { return asked() || treasure(); }, 3000));

@@ -81,8 +81,7 @@ TEST_F(King, CelebratesTheEndOnceTheLastGoalPieceHasLanded) {
   EXPECT_EQ(plays(), "allGoals");
   setMoves(5);
   EXPECT_EQ(plays(), "allGoals") << "nothing distracts him any more";
-  game.step(60);
-  EXPECT_EQ(plays(), "fadeOut");
+  EXPECT_TRUE(game.runUntil([this] { return plays() == "fadeOut"; }));
 }
 
 TEST_F(King, IsBorrowedByOneAtATime) {

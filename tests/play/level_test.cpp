@@ -79,7 +79,7 @@ TEST_F(LevelOnScreen, IsPlayedByTouchToItsResultAndTheNextFollows) {
   const int moves = board()->MovesTracker.CurrentMoves();
   const std::size_t pieces = board()->Pieces.PiecesList().size();
   ASSERT_EQ(playToTheEnd(game), "Won");
-  ASSERT_TRUE(game.runUntil([] { return board()->Stability()->IsBoardStable(); }, 90));
+  ASSERT_TRUE(game.runUntil([] { return board()->Stability()->IsBoardStable(); }, 900));
   EXPECT_LT(board()->MovesTracker.CurrentMoves(), moves);
   EXPECT_EQ(board()->Pieces.PiecesList().size(), pieces);
   for (const Piece* piece : board()->Pieces.PiecesList())

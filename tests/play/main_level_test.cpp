@@ -152,7 +152,10 @@ TEST_F(MainLevel, IsContinuedLostPlayedAgainWonAndPaid) {
                                 "ended main.normal.normal, completed, 12 moves"));
   EXPECT_NE(sessionIds.front(), sessionIds.back());
   EXPECT_EQ(get<IMainProgressionModel>().Progress(), 1);
-  EXPECT_EQ(get<IInventoryService>().GetAmount("Coin"), coins + 100 + 500) << "the level and the first chest";
+  const int paid = get<IMainLevelRewardModel>().Amount();
+  EXPECT_GT(paid, 100) << "the moves left over pay as well";
+  EXPECT_EQ(get<IInventoryService>().GetAmount("Coin"), coins + paid + 500)
+      << "the level and the first chest";
 }
 
 TEST_F(MainLevel, LeftInThePopUpAfterALossCostsALifeForTheLossOnly) {

@@ -207,7 +207,7 @@ TEST_F(PopUps, APauseAskedForTooLateIsForgotten) {
   begin(2);
   tap("PreAttemptViewCollectGoal/Board/Play");
   expectLevel();
-  board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+  levelscreen::win();
   ASSERT_TRUE(game.runUntil([this] { return game.object("LevelCompleteView") != nullptr; }));
   pauseButton()->InvokeClick();
   ASSERT_TRUE(levelscreen::collectUntil(game, [this] { return fibers.IsDone(); }));

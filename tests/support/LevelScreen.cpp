@@ -1,5 +1,6 @@
 #include "support/LevelScreen.h"
 
+#include "board/rules/Goals.h"
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
 #include "play/tutorials/DynamicTutorials.h"
@@ -30,6 +31,11 @@ bool idle() {
   if (!board() || skippedLesson() || engine::Scene::current().find("TutorialView")) return false;
   return board() && board()->Stability()->IsBoardStable() && board()->Input.IsBoardInteractable() &&
          !visuals()->IsBusyHandingInput();
+}
+
+void win() {
+  board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+  board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
 }
 
 void forgoDynamicLessons() {

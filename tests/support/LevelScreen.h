@@ -11,6 +11,9 @@ DunmereGameBoard::VisualBoard* visuals();  // null between levels
 DunmereGameBoard::GameBoard* board();
 bool idle();  // it waits for any move; a lesson that asks for a certain one is cut off
 
+// All goals are reached, with the last move.
+void win();
+
 // Of a player who knows all that the board could teach him. Before the level begins.
 void forgoDynamicLessons();
 

@@ -7,8 +7,11 @@
 namespace play {
 
 Step Aftermath::Run() {
-  if (responder_) responder_->AftermathStarted(*this, stage_);
-  co_return;
+  if (!responder_) co_return;  // nobody counts what it would earn
+  responder_->AftermathStarted(*this, stage_);
+  while (!stage_.IsBoardStable() && !skipRequested_) co_yield nullptr;
+  co_yield TransformMovesToPowerPieces();
+  co_yield DetonatePowerPieces();
 }
 
 Step Aftermath::WaitOrSkip(float delay) {
@@ -23,9 +26,14 @@ Step Aftermath::PlaceOne(std::int32_t index, std::int32_t movesLeft) {
   co_yield WaitOrSkip(0.1f * static_cast<float>(index));
   MoveTransformedIntoPowerPiece(movesLeft);
   std::string id = powerPieceTypesToUse[random_.Range(0, 2)];
-  IPlacePowerPieceAnimation* animation = animation_ ? animation_ : this;
-  co_yield stage_.PowerPieceUtility().PlacePowerPieceOfType(
-      id, [animation](Coord at) { return animation->Animate(at); });
+  co_yield stage_.PowerPieceUtility().PlacePowerPieceOfType(id, [this](Coord at) { return FlyTo(at); });
+}
+
+// What matches or falls there meanwhile finishes first.
+Step Aftermath::FlyTo(Coord at) {
+  co_yield (animation_ ? animation_ : this)->Animate(at);
+  const Cell* cell = stage_.GameBoard().Cells.GetAll(at);
+  while (cell->GetPiece() && cell->GetPiece()->IsBusy()) co_yield nullptr;
 }
 
 Step Aftermath::TransformMovesToPowerPieces() {

@@ -69,13 +69,14 @@ class Aftermath final : public IAftermath, public IPlacePowerPieceAnimation {
   void SetPlacePowerPieceAnimation(IPlacePowerPieceAnimation* animation) override { animation_ = animation; }
   Step Animate(Coord) override { co_return; }
 
-  // The bonus: every move left becomes a power piece, and then all of them go off. `Run` does not start it.
+  // The bonus: every move left becomes a power piece, and then all of them go off.
   Step TransformMovesToPowerPieces();
   Step DetonatePowerPieces();
 
  private:
   Step WaitOrSkip(float delay);
   Step PlaceOne(std::int32_t index, std::int32_t movesLeft);
+  Step FlyTo(Coord at);
   void Report(Piece* piece);
 
   ILevelStage& stage_;

@@ -9,7 +9,9 @@
 #include "board/view/core/VisualPiece.h"
 #include "board/view/goals/VisualCollectGoalsSystem.h"
 #include "board/view/goals/VisualGoalPiece.h"
+#include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
+#include "engine/input/Input.h"
 #include "engine/resources/Resources.h"
 #include "foundation/boot/BootLoadingScreen.h"
 
@@ -90,7 +92,14 @@ Step VisualLevelAttempt::LoadAssets() {
 Step VisualLevelAttempt::RunAftermath(play::IAftermathResponder* responder,
                                       play::IAftermathVisualResponder* visualResponder) {
   aftermath_ = aftermaths_.Create(*levelStage_, *this, responder, visualResponder);
-  co_yield aftermath_->Run();
+  FiberRunner bonus{FiberBucket::Manual};
+  bonus.Run(aftermath_->Run());
+  constexpr double longest = 10;  // where few colours fall in, one chain could follow the other for ever
+  const double started = engine::environment().now;
+  while (bonus.Step(), !bonus.IsDone()) {
+    if (engine::input::primaryWentDown() || engine::environment().now - started > longest) aftermath_->Skip();
+    co_yield nullptr;
+  }
 }
 
 }  // namespace DunmereGameBoard
