@@ -259,10 +259,11 @@ TEST_F(Purchases, TheShopStaysClosedWithoutAStore) {
 TEST_F(Purchases, TheShopOpensWhileTheStoreTakesItsTime) {
   startAt(1);
   game.reset();
-  storePlan().queryFrames = 200;
+  storePlan().queryFrames = 400;
   start();
   ASSERT_TRUE(isHome());
   ASSERT_FALSE(get<IProducts>()->HasStoreReadyProducts());
+  storePlan().queryFrames = 1;
   openShop();
 }
 
