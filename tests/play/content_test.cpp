@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <set>
 
 #include "board/levels/LevelDatabase.h"
@@ -35,6 +36,20 @@ TEST(Content, IsReadWithoutAComplaint) {
   EXPECT_GT(read, 70u);
   for (const Game::Line& line : game.log)
     if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
+}
+
+TEST(Content, EverySoundIsPlayedSomewhere) {
+  std::string all;
+  for (const char* folder : {"assets", "src"})
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+      if (const auto kind = file.path().extension(); kind == ".json" || kind == ".cpp")
+        all += engine::resources::readFile(file.path());
+  for (const auto& sound : std::filesystem::directory_iterator("assets/resources/Sounds")) {
+    const std::string name = sound.path().stem().stem().string();
+    EXPECT_TRUE(all.find("\"@Sounds/" + name + '"') != all.npos ||
+                all.find("(\"Sounds/" + name + '"') != all.npos)
+        << name;
+  }
 }
 
 // The lessons of levels: on cells that there are, with a card for each new piece where it first appears.

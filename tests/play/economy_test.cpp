@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "board/rules/Goals.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/resources/Resources.h"
 #include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/configuration/Configuration.h"
@@ -314,6 +315,14 @@ TEST_F(Economy, NothingCoversAnOpeningChest) {
   EXPECT_FALSE(asked());
   EXPECT_TRUE(levelscreen::collectUntil(*game, asked, 3000));
   EXPECT_FALSE(treasure());
+
+  std::vector<std::string> heard;
+  for (const auto& sound : engine::audio::played())
+    if (sound.clip != "button" && (heard.empty() || heard.back() != sound.clip)) heard.push_back(sound.clip);
+  EXPECT_THAT(heard, testing::IsSupersetOf({"popup-open", "popup-close", "won", "reward", "coin"}));
+  const auto key = std::ranges::find(heard, "chest-key");
+  ASSERT_NE(key, heard.end());
+  EXPECT_THAT(std::vector(key, key + 3), testing::ElementsAre("chest-key", "chest-open", "reward"));
 }
 
 // The page of the gallery: what is in a present is listed by a tap; it is opened and collected by two more.

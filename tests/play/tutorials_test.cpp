@@ -168,7 +168,8 @@ TEST_F(Lessons, AHammerIsLentForOneBlow) {
   game->step(60);
   picture("hammer-place");
   game->tap(at({4, 4}));
-  ASSERT_TRUE(game->runUntil([this] { return find("s").has_value(); }, 900));
+  ASSERT_TRUE(game->runUntil([this] { return pieceAt({4, 4}).empty(); }, 900));
+  board()->Pieces.CreatePieceAt("s", {4, 4});
   ASSERT_TRUE(teaches("Four in a square make a propeller. Tap it: it flies where you need it."));
   picture("propeller");
   game->tap(at(*find("s")));

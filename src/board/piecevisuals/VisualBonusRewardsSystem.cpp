@@ -1,6 +1,7 @@
 #include "board/piecevisuals/VisualBonusRewardsSystem.h"
 
 #include "board/blockers/Padlocks.h"
+#include "board/view/audio/Feedback.h"
 #include "board/view/core/VisualBoard.h"
 #include "foundation/fibers/FiberHelper.h"
 
@@ -61,6 +62,7 @@ Step VisualBonusRewardsSystem::Fly(Ref<Object> visual, std::int32_t amount) {
         engine::lerp(from, to, engine::clamp01(timer / movementAnimationDuration)));
     co_yield nullptr;
   }
+  visualBoard_->SoundPlayer().Play(arrival.get());
   for (float timer = 0; timer < scaleAnimationDuration && visual;) {
     timer += engine::environment().delta;
     visual->place()->setScale(size * (1 - engine::clamp01(timer / scaleAnimationDuration)));

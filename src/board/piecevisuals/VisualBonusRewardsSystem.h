@@ -1,5 +1,6 @@
 #pragma once
 
+#include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualSystem.h"
 
 namespace DunmereGameBoard {
@@ -21,13 +22,14 @@ class VisualBonusRewardsSystem final : public VisualSystem {
   static constexpr float delayBetweenVisuals = 0.15f;
   void fields(engine::Fields& f) override {
     f("rewardPrefab", rewardPrefab), f("movementAnimationDuration", movementAnimationDuration),
-        f("scaleAnimationDuration", scaleAnimationDuration);
+        f("scaleAnimationDuration", scaleAnimationDuration), f("arrival", arrival);
   }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void OnGameBoardLeaving(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void SetPanel(Ref<IBonusRewardCollectorPanel> panel, Ref<Place> targetForRewardVisuals);
 
   Asset<Object> rewardPrefab;
+  Asset<SoundEffectAsset> arrival;
   float movementAnimationDuration = 0.2f, scaleAnimationDuration = 0.1f;
 
  private:

@@ -2,20 +2,23 @@
 
 #include "board/blockers/Spreader.h"
 #include "board/piecevisuals/TileMesh.h"
+#include "board/view/audio/Feedback.h"
 
 namespace DunmereGameBoard {
 
 TYPE(VisualSpreadable)
 TYPE(VisualSpreadableSystem)
 
-void VisualSpreadableSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
+void VisualSpreadableSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
   auto* spreader = gameBoard.GetSystem<SpreaderSystem>();
   spreadableDefinition_ = spreader ? spreader->SpreadingPieceDefinition() : nullptr;
   if (!spreadableDefinition_) return;
   removed_ = gameBoard.Pieces.PieceRemoved.add(Ref<Component>(this),
                                                [this](Piece* piece) { LogicalPieceDestroyed(piece); });
-  added_ = gameBoard.Pieces.PieceAdded.add(Ref<Component>(this),
-                                           [this](Piece* piece) { LogicalPieceCreated(piece); });
+  added_ = gameBoard.Pieces.PieceAdded.add(Ref<Component>(this), [this, &visualBoard](Piece* piece) {
+    LogicalPieceCreated(piece);
+    if (IsSpreaderPiece(piece)) visualBoard.SoundPlayer().Play(spread.get());
+  });
   for (Piece* piece : gameBoard.Pieces.IteratePieces(AllCells)) LogicalPieceCreated(piece);
   BuildMesh();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualSystem.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
 
@@ -16,11 +17,12 @@ class VisualSpreadable final : public VisualComponent, public IVisualPieceDontRe
 // Draws the spreading tiles of a board as one surface.
 class VisualSpreadableSystem final : public VisualSystem {
  public:
-  void fields(engine::Fields& f) override { f("tileMesh", tileMesh); }
+  void fields(engine::Fields& f) override { f("tileMesh", tileMesh), f("spread", spread); }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
   void OnGameBoardLeaving(GameBoard&, VisualBoard&) override;
   void frame() override;
   Ref<TileMesh> tileMesh;
+  Asset<SoundEffectAsset> spread;
 
  private:
   bool IsSpreaderPiece(const Piece* piece) const { return &piece->Definition() == spreadableDefinition_; }

@@ -1,6 +1,7 @@
 #include "board/battles/presentation/CrabVisuals.h"
 
 #include "board/battles/BossDeaths.h"
+#include "board/view/audio/Feedback.h"
 #include "board/view/core/VisualBoardShake.h"
 #include "board/view/effects/BoardParticleEffect.h"
 
@@ -16,6 +17,7 @@ void CrabVisuals::fields(engine::Fields& f) {
   f("attackAnimation", attackAnimation), f("knockOutEffect", knockOutEffect);
   f("knockOutEffectPosition", knockOutEffectPosition), f("pieceSpawnEffect", pieceSpawnEffect);
   f("pieceSpawnPosition", pieceSpawnPosition), f("attackEffectWaitDuration", attackEffectWaitDuration);
+  f("landing", landing);
   f("shakePower", shakePower), f("shakeDuration", shakeDuration), f("stoneAnimator", stoneAnimator);
   f("stoneFallAnimation", stoneFallAnimation);
 }
@@ -55,14 +57,15 @@ void CrabVisuals::Throw(const BoardEngine::Piece& target, Vec3 origin) {
   BoardEffect* effect = VisualBoard().Pool().SpawnEffectInstance(
       pieceSpawnEffect.get(), target.GetCell()->coord.ToVector2(), VisualBoard().object()->layer(),
       {createPieceAbility_->createDuration, origin, std::function<void()>([self] {
-         if (self) self->Shake();
+         if (self) self->Land();
        })});
   if (!effect) return;
   const Vec3 at = effect->place()->position();
   effect->place()->setPosition({at.xy(), VisualBoard().GetDepth(at, 4)});
 }
 
-void CrabVisuals::Shake() {
+void CrabVisuals::Land() {
+  VisualBoard().SoundPlayer().Play(landing.get());
   if (auto* shake = VisualBoard().object()->get<VisualBoardShake>()) shake->Shake(shakePower, shakeDuration);
 }
 

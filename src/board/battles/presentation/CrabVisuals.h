@@ -2,6 +2,7 @@
 
 #include "board/battles/CreatePieceAbility.h"
 #include "board/battles/presentation/BattleTargetReactions.h"
+#include "board/view/audio/SoundAsset.h"
 #include "engine/particles/ParticleSystem.h"
 
 namespace DunmereGameBoard::Bosses {
@@ -24,6 +25,7 @@ class CrabVisuals final : public VisualComponent, public IVisualMarinescapeListe
   Asset<BoardEffect> pieceSpawnEffect;  // one throw
   Ref<Place> pieceSpawnPosition;        // in the sea scene
   float attackEffectWaitDuration = 0;   // seconds from the throws to the end of the attack
+  Asset<SoundEffectAsset> landing;
   float shakePower = 0, shakeDuration = 0;
   Ref<engine::Animator> stoneAnimator;
   std::string stoneFallAnimation;
@@ -32,7 +34,7 @@ class CrabVisuals final : public VisualComponent, public IVisualMarinescapeListe
   void OnDeathStarted();
   Step Attack();
   void Throw(const BoardEngine::Piece& target, Vec3 origin);
-  void Shake();
+  void Land();
 
   Fiber attackFiber_;
   Ref<engine::Camera> environmentCamera_;

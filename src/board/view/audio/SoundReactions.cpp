@@ -15,7 +15,8 @@ void SoundReactions::OnInitialized() {
   const engine::UntilGone<Component> toTheEnd(this);
   if (hit)
     Piece().WasHit.add(toTheEnd, [=, this](const HitInfo&) {
-      if (!end || !Piece().IsRemoved()) play(hit);
+      const bool isLast = Piece().IsRemoved() ? end || dying : Piece().IsDying() && dying;
+      if (!isLast) play(hit);
     });
   if (end) Piece().Removed.add(toTheEnd, [=, this] { play(end); });
   if (dying) Piece().DeathSequenceStarted.add(toTheEnd, [=, this] { play(dying); });

@@ -11,9 +11,10 @@ class SoundReactions final : public VisualComponent {
     f("spawn", spawn), f("hit", hit), f("land", land), f("end", end), f("turn", turn), f("dying", dying);
   }
   void OnInitialized() override;
-  Asset<SoundEffectAsset> spawn, hit, land, end;  // `end`: in place of the last hit
-  Asset<SoundEffectAsset> turn;                   // when a magic piece made it of another
-  Asset<SoundEffectAsset> dying;                  // as a death begins that takes its time
+  Asset<SoundEffectAsset> spawn, hit, land;
+  Asset<SoundEffectAsset> end;    // in place of the last hit
+  Asset<SoundEffectAsset> dying;  // the same, for a death that takes its time; `end` comes after it
+  Asset<SoundEffectAsset> turn;   // when a magic piece made it of another
 };
 
 }  // namespace DunmereGameBoard

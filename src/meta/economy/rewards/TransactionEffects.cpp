@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "board/view/audio/SoundWhenShown.h"
 #include "engine/canvas/Canvas.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberAnimation.h"
@@ -132,8 +133,10 @@ struct Flight {
   }
 };
 
-Step travel(GameObjectAnimations::Context context, Flight flight, engine::Curve movement) {
+Step travel(GameObjectAnimations::Context context, Flight flight, engine::Curve movement,
+            engine::Asset<DunmereGameBoard::SoundEffectAsset> arrival) {
   co_yield GameObjectAnimations::AnimateCurve(context, 0, movement, [flight](float t) { flight.PlaceAt(t); });
+  if (arrival && flight.piece && flight.target) DunmereGameBoard::SoundWhenShown::Appeared(*arrival);
   if (flight.piece) flight.piece->object()->setActive(false);
 }
 
@@ -180,7 +183,7 @@ Step GameItemTransactionEffectLogic::AnimateLogic(GameObjectAnimations::Context 
                       animation->offsetCurve};
   flight.PlaceAt(0);
   std::vector<Step> both;
-  both.push_back(travel(context, flight, animation->movementCurve));
+  both.push_back(travel(context, flight, animation->movementCurve, animation->arrival));
   both.push_back(count(data, animation->movementCurve.duration() * 0.9f, animation->valueCurve));
   co_yield FiberHelper::RunParallel(std::move(both));
   if (data->EffectEnded) data->EffectEnded();

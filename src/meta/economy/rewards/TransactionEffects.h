@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "board/view/audio/SoundAsset.h"
 #include "engine/resources/Asset.h"
 #include "meta/economy/rewards/GameItemWidget.h"
 #include "meta/economy/rewards/RewardTransactionTarget.h"
@@ -96,10 +97,11 @@ class GameItemTransactionEffect final : public TransactionEffect<GameItemTransac
  public:
   void fields(Fields& f) override {
     f("widget", widget), f("movementCurve", movementCurve), f("offsetCurve", offsetCurve),
-        f("valueCurve", valueCurve);
+        f("valueCurve", valueCurve), f("arrival", arrival);
   }
   Ref<GameItemWidget> widget;
   engine::Curve movementCurve, offsetCurve, valueCurve;
+  Asset<DunmereGameBoard::SoundEffectAsset> arrival;
 };
 class GameItemTransactionEffectLogic final
     : public GameObjectAnimations::GameObjectAnimationLogicBase<GameItemTransactionEffect> {
