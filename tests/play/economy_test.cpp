@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "board/rules/Goals.h"
-#include "engine/audio/AudioSource.h"
+#include "board/view/audio/SoundWhenShown.h"
 #include "engine/resources/Resources.h"
 #include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/configuration/Configuration.h"
@@ -304,6 +304,9 @@ TEST_F(Economy, HomeFollowsThePlayerFromAnotherPhone) {
 
 // Who has no name yet is asked for it at home, but not above a chest that opens.
 TEST_F(Economy, NothingCoversAnOpeningChest) {
+  std::vector<std::string> heard;
+  engine::ScopedToken listening = DunmereGameBoard::SoundWhenShown::Appeared.add(
+      [&](const auto& sound) { heard.push_back(sound.EffectName()); });
   startAt(29);
   ASSERT_TRUE(isHome());
   tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
@@ -316,12 +319,9 @@ TEST_F(Economy, NothingCoversAnOpeningChest) {
   EXPECT_TRUE(levelscreen::collectUntil(*game, asked, 3000));
   EXPECT_FALSE(treasure());
 
-  std::vector<std::string> heard;
-  for (const auto& sound : engine::audio::played())
-    if (sound.clip != "button" && (heard.empty() || heard.back() != sound.clip)) heard.push_back(sound.clip);
   EXPECT_THAT(heard, testing::IsSupersetOf({"popup-open", "popup-close", "won", "reward", "coin"}));
   const auto key = std::ranges::find(heard, "chest-key");
-  ASSERT_NE(key, heard.end());
+  ASSERT_GE(heard.end() - key, 3);
   EXPECT_THAT(std::vector(key, key + 3), testing::ElementsAre("chest-key", "chest-open", "reward"));
 }
 

@@ -1,5 +1,6 @@
 #include "play/stages/AftermathVisuals.h"
 
+#include "board/view/audio/SoundWhenShown.h"
 #include "foundation/fibers/FiberAnimation.h"
 
 namespace DunmereGameBoard {
@@ -58,6 +59,7 @@ Step AftermathFlyingAnimation::Animate(Place* parent, Vec3 start, Vec3 end) {
 
 Step AftermathFlyingAnimation::Impact() {
   co_yield Fiber::OnExit{[self = Ref<Object>(object())] { engine::destroy(self.get()); }};
+  if (impactSound) SoundWhenShown::Appeared(*impactSound);
   if (!impactEffect) co_return;
   impactEffect->play();
   while (impactEffect->playing()) co_yield nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "board/view/audio/SoundAsset.h"
 #include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"
 #include "play/stages/VisualLevelAttempt.h"
@@ -32,13 +33,14 @@ class AftermathFlyingAnimation final : public Component, public play::IAftermath
   void fields(engine::Fields& f) override {
     f("baseDuration", baseDuration), f("scaleCurve", scaleCurve), f("movementCurve", movementCurve),
         f("yPositionCurve", yPositionCurve);
-    f("startEffect", startEffect), f("impactEffect", impactEffect);
+    f("startEffect", startEffect), f("impactEffect", impactEffect), f("impactSound", impactSound);
   }
   Step Animate(Place* parent, Vec3 localStartPosition, Vec3 localEndPosition) override;
   Step Impact() override;
   float baseDuration = 0;
   Curve scaleCurve, movementCurve, yPositionCurve;
   Ref<engine::ParticleSystem> startEffect, impactEffect;
+  Asset<SoundEffectAsset> impactSound;
 };
 
 // Where moves left over become power pieces: the counter counts them down...
