@@ -11,6 +11,7 @@
 #include "engine/types/Types.h"
 #include "foundation/device/ActivityAndroid.h"
 #include "foundation/device/SystemInfoHelper.h"
+#include "foundation/text/Texts.h"
 
 namespace QuellarModules::Analytics::Events {
 
@@ -25,20 +26,6 @@ TYPE(UserIdChangedEvent, EventAttribute("userIdChanged"), EventCategoryAttribute
 TYPE(GameStartedEvent, EventAttribute("gameStarted"), EventCategoryAttribute{"QuellarAnalytics"})
 TYPE(ClientDeviceEvent, EventAttribute("clientDevice"), EventCategoryAttribute{"QuellarAnalytics"})
 TYPE(RequiredParamMissing, EventAttribute("requiredParamMissing"), EventCategoryAttribute{"QuellarAnalytics"})
-
-namespace {
-
-std::string upper(std::string text) {
-  std::transform(text.begin(), text.end(), text.begin(), ::toupper);
-  return text;
-}
-
-const char* NameOf(::TrackingAuthorizationStatus status) {
-  constexpr const char* names[] = {"NotSupported", "NotDetermined", "Restricted", "Denied", "Authorized"};
-  return names[std::int32_t(status) + 1];
-}
-
-}  // namespace
 
 GameStartedEvent::GameStartedEvent(bool isFirstSession, bool coldBooted)
     : ColdBooted(coldBooted),
@@ -86,15 +73,16 @@ std::string GetDeviceType() {
 }
 
 std::string GetOperatingSystem() {
-  const std::string system = upper(engine::device::phone().operatingSystem);
+  const std::string system = StringExtensions::ToUpper(engine::device::phone().operatingSystem);
   constexpr std::pair<const char*, const char*> families[] = {
       {"WINDOWS", "WINDOWS"}, {"OSX", "OSX"},         {"MAC", "OSX"},
       {"IOS", "IOS"},         {"IPHONE", "IOS"},      {"IPAD", "IOS"},
       {"LINUX", "LINUX"},     {"ANDROID", "ANDROID"}, {"BLACKBERRY", "BLACKBERRY"}};
   for (const auto& [mark, family] : families)
     if (system.find(mark) != std::string::npos) {
-      const bool fire = std::string_view(mark) == "ANDROID" &&
-                        upper(engine::device::phone().deviceModel).find("AMAZON") != std::string::npos;
+      const bool fire =
+          std::string_view(mark) == "ANDROID" &&
+          StringExtensions::ToUpper(engine::device::phone().deviceModel).find("AMAZON") != std::string::npos;
       return fire ? "FIREOS" : family;
     }
   return "UNKNOWN";

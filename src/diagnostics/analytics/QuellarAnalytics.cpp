@@ -19,6 +19,7 @@
 #include "foundation/logging/Logger.h"
 #include "foundation/prefs/QuellarPlayerPrefs.h"
 #include "foundation/runtime/DateHelper.h"
+#include "foundation/text/Texts.h"
 
 namespace QuellarAnalytics {
 namespace {
@@ -47,11 +48,6 @@ double LastActivity() {
 template <class Text>
 void Log(Text&& text) {
   QuellarLogging::Log::Info(category, std::forward<Text>(text));
-}
-
-std::string upper(std::string text) {
-  std::transform(text.begin(), text.end(), text.begin(), ::toupper);
-  return text;
 }
 
 }  // namespace
@@ -96,7 +92,7 @@ Analytics::Analytics(ApplicationData applicationData, std::string user,
       crashReporter(crashReporter),
       systemInfo(systemInfo),
       sendToStagingModulo(config.SendToStagingModulo),
-      platform(upper(systemInfo.GetDeviceType())),
+      platform(StringExtensions::ToUpper(systemInfo.GetDeviceType())),
       signatures(std::make_shared<AndroidSignatureHeadersGenerator>("quellar", setup.signingSecret,
                                                                     systemInfo.GetSignature())),
       production("production", *this, {setup.collector, setup.collectorEurope}, signatures),

@@ -42,12 +42,6 @@ namespace {
 
 using AdvertisementIdAccess::PersistableState;
 
-std::string NameOf(Status status) {
-  static constexpr const char* names[] = {"NotSupported", "NotDetermined", "Restricted", "Denied",
-                                          "Authorized"};
-  return names[std::int32_t(status) + 1];
-}
-
 // Takes the answer of the system's own prompt, which comes by the names of this object and its method.
 class TrackingAuthorizationBinding final : public Component {
  public:

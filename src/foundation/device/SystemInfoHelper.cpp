@@ -28,6 +28,11 @@ std::int32_t number(std::string_view text) {
 
 }  // namespace
 
+std::string NameOf(TrackingAuthorizationStatus status) {
+  constexpr const char* names[] = {"NotSupported", "NotDetermined", "Restricted", "Denied", "Authorized"};
+  return names[static_cast<std::int32_t>(status) + 1];
+}
+
 std::string SystemInfoHelper::Device() {
   return ActivityAndroid::getDevice();
 }

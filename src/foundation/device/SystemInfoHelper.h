@@ -6,6 +6,8 @@
 
 #include "foundation/device/SystemInfo.h"
 
+std::string NameOf(TrackingAuthorizationStatus status);
+
 // The facts behind ISystemInfo, for those who live without the container. Names and package values are asked
 // of the device until it has told them, and then kept.
 class SystemInfoHelper {

@@ -100,6 +100,11 @@ std::optional<std::int32_t> StringExtensions::ParseInt32(std::string_view s) {
   return number;
 }
 
+std::string StringExtensions::ToUpper(std::string text) {
+  std::transform(text.begin(), text.end(), text.begin(), ::toupper);
+  return text;
+}
+
 bool StringExtensions::IsBase64String(std::string_view s) {
   s = trimmed(s);
   if (s.size() % 4 != 0) return false;

@@ -44,6 +44,7 @@ namespace StringExtensions {
 
 // A decimal number with blanks around it, perhaps; none for anything else and for what is too large.
 std::optional<std::int32_t> ParseInt32(std::string_view s);
+std::string ToUpper(std::string text);  // of the letters a to z
 bool IsBase64String(std::string_view s);
 // Of "key=value;key=value"; none, and a log line, for anything but Base64.
 std::optional<std::map<std::string, std::string>> Base64StringToDictionary(const std::string& data);
