@@ -31,14 +31,9 @@ class VisualBoardTest : public testing::Test {
     o.scene = "PlayTest", o.level = level, o.seed = 3;
     return o;
   }
-  static VisualBoard* find() {
-    for (engine::Object* root : engine::Scene::current().roots())
-      if (auto* found = root->getBelow<VisualBoard>()) return found;
-    return nullptr;
-  }
   void waitUntilIdle() {
     ASSERT_TRUE(game.runUntil([&] {
-      visuals = find();
+      visuals = levelscreen::visuals();
       return visuals && visuals->Board() && visuals->Board()->Stability()->IsBoardStable() &&
              visuals->Board()->Input.IsBoardInteractable() && !visuals->IsBusyHandingInput();
     }));
@@ -46,7 +41,7 @@ class VisualBoardTest : public testing::Test {
   void SetUp() override {
     levelscreen::forgoDynamicLessons();
     ASSERT_TRUE(levelscreen::enter(game));
-    visuals = find();
+    visuals = levelscreen::visuals();
   }
 
   GameBoard& board() { return *visuals->Board(); }
