@@ -147,6 +147,27 @@ bool readEnum(const EnumNames& names, const Value& from, std::int64_t& to) {
   return found;
 }
 
+// A record of its own, of the class that "type" names.
+void setOwned(void* value, const ValueType& type, const Value& from, Context& context,
+              const std::string& where) {
+  const Value& name = from["type"];
+  const TypeEntry* entry = name.asText() ? types::find(*name.asText()) : types::find(*type.declared());
+  std::shared_ptr<void> made = entry ? types::createShared(*entry, *type.declared()) : nullptr;
+  if (!made || !entry->record)
+    return context.complain(where,
+                            fmt::format("there is no {} \"{}\"", typeName(*type.declared()), name.text("?")));
+  type.take(value, made);
+  const std::type_info* runtime = nullptr;
+  readRecord(type.get(value, runtime), entry->record().fields, from, context, where, {"type"});
+}
+
+void setAsset(AssetBase& asset, const std::string& text, Context& context, const std::string& where) {
+  const std::string path = text.substr(1);
+  void* found = resources::load(path, asset.wanted());
+  if (!found) context.complain(where, fmt::format("\"{}\" is no {}", text, typeName(asset.wanted())));
+  asset.set(path, found);
+}
+
 void set(void* value, const ValueType& type, const Value& from, Context& context, const std::string& where) {
   auto wrong = [&] {
     context.complain(where, fmt::format("{} can't be read as {}", writeJson(from), typeName(*type.info)));
@@ -225,19 +246,9 @@ void set(void* value, const ValueType& type, const Value& from, Context& context
       type.clear(value);
       if (!from.isNull()) set(type.add(value, {}), type.element(), from, context, where);
       break;
-    case Kind::Owned: {
-      if (from.isNull()) break;
-      const Value& name = from["type"];
-      const TypeEntry* entry = name.asText() ? types::find(*name.asText()) : types::find(*type.declared());
-      std::shared_ptr<void> made = entry ? types::createShared(*entry, *type.declared()) : nullptr;
-      if (!made || !entry->record)
-        return context.complain(
-            where, fmt::format("there is no {} \"{}\"", typeName(*type.declared()), name.text("?")));
-      type.take(value, made);
-      const std::type_info* runtime = nullptr;
-      readRecord(type.get(value, runtime), entry->record().fields, from, context, where, {"type"});
+    case Kind::Owned:
+      if (!from.isNull()) setOwned(value, type, from, context, where);
       break;
-    }
     case Kind::SceneRef: {
       if (from.isNull()) break;
       const std::string* text = from.asText();
@@ -245,17 +256,11 @@ void set(void* value, const ValueType& type, const Value& from, Context& context
       context.pending.push_back({value, &type, *text, where, context.own});
       break;
     }
-    case Kind::AssetRef: {
+    case Kind::AssetRef:
       if (from.isNull()) break;
-      const std::string* text = from.asText();
-      if (!text || !text->starts_with('@')) return wrong();
-      AssetBase* asset = type.asset(value);
-      std::string path = text->substr(1);
-      void* found = resources::load(path, asset->wanted());
-      if (!found) context.complain(where, fmt::format("\"{}\" is no {}", *text, typeName(asset->wanted())));
-      asset->set(path, found);
+      if (!from.asText() || !from.asText()->starts_with('@')) return wrong();
+      setAsset(*type.asset(value), *from.asText(), context, where);
       break;
-    }
   }
 }
 
