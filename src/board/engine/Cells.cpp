@@ -11,6 +11,10 @@
 
 namespace BoardEngine {
 
+void CellTraitSpawningOverrides::fields(engine::Fields& f) {
+  f("match", AllowSpawningToMakeMatches);
+}
+
 TYPE(CellTraitBlockDownwardsGravity, JsonId{"CTBG"})
 TYPE(CellTraitBlockSpawning, JsonId{"CTBS"})
 TYPE(CellTraitSpawningOverrides, JsonId{"CTSO"})

@@ -54,7 +54,7 @@ class CellTraitBlockSpawning final : public Trait<CellTraitBlockSpawning>, publi
 class CellTraitSpawningOverrides final : public Trait<CellTraitSpawningOverrides> {
  public:
   bool AllowSpawningToMakeMatches = false;
-  void fields(engine::Fields& f) override { f("match", AllowSpawningToMakeMatches); }
+  void fields(engine::Fields& f) override;
 };
 
 // At most one trait of each class, in order of adding.

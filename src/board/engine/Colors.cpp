@@ -4,6 +4,14 @@
 
 namespace DunmereGameBoard {
 
+void ColorableState::fields(engine::Fields& f) {
+  f("hp", colors);
+}
+void Colorable::fields(engine::Fields& f) {
+  f("canTakeRandomColour", canTakeRandomColour),
+      f("isRandomColorAffectedBySpawners", isRandomColorAffectedBySpawners);
+}
+
 TYPE(ColorableState, JsonId{"ColorableState"})
 TYPE(Colorable)
 TYPE(Power)

@@ -32,7 +32,7 @@ class ColorableState final : public State<ColorableState>, public IStateWithAssi
     return state ? state->colors : MatchColors::None;
   }
   bool SameValues(const ColorableState& o) const { return colors == o.colors; }
-  void fields(engine::Fields& f) override { f("hp", colors); }
+  void fields(engine::Fields& f) override;
 
   MatchColors colors = MatchColors::None;
   engine::Event<> ColorChanged;
@@ -40,10 +40,7 @@ class ColorableState final : public State<ColorableState>, public IStateWithAssi
 
 class Colorable final : public PieceComponentWith<ColorableState> {
  public:
-  void fields(engine::Fields& f) override {
-    f("canTakeRandomColour", canTakeRandomColour),
-        f("isRandomColorAffectedBySpawners", isRandomColorAffectedBySpawners);
-  }
+  void fields(engine::Fields& f) override;
   bool canTakeRandomColour = true;
   bool isRandomColorAffectedBySpawners = false;  // draws from the colours of the spawner above it
 };

@@ -9,6 +9,13 @@
 
 namespace BoardEngine {
 
+void Coord::fields(engine::Fields& f) {
+  f("x", x), f("y", y);
+}
+void CoordFormation::fields(engine::Fields& f) {
+  f("coords", coords);
+}
+
 float Coord::Magnitude() const {
   return std::sqrt(static_cast<float>(x * x + y * y));
 }
@@ -43,6 +50,10 @@ std::vector<Coord> CoordTransformation::GetSquare(Coord min, Coord max) {
 }  // namespace BoardEngine
 
 namespace DunmereGameBoard {
+
+void Point::fields(engine::Fields& f) {
+  f("x", x), f("y", y);
+}
 
 std::string Point::ToString() const {
   return fmt::format("x = {}, y = {}", x, y);

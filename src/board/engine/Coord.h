@@ -30,7 +30,7 @@ struct Coord {
   engine::Vec2 ToVector2() const { return {static_cast<float>(x), static_cast<float>(y)}; }
   engine::Vec3 ToVector3() const { return {static_cast<float>(x), static_cast<float>(y), 0}; }
 
-  void fields(engine::Fields& f) { f("x", x), f("y", y); }
+  void fields(engine::Fields& f);
 
   static const Coord Up, Down, Left, Right, Zero;
 };
@@ -57,7 +57,7 @@ struct CoordFormation {
   std::vector<Coord> coords;
   auto begin() const { return coords.begin(); }
   auto end() const { return coords.end(); }
-  void fields(engine::Fields& f) { f("coords", coords); }
+  void fields(engine::Fields& f);
 };
 
 // Left, right, up, down; no bounds check.
@@ -98,7 +98,7 @@ struct Point {
   }
   std::string ToString() const;  // x = 3, y = 5
 
-  void fields(engine::Fields& f) { f("x", x), f("y", y); }
+  void fields(engine::Fields& f);
 };
 
 }  // namespace DunmereGameBoard

@@ -8,6 +8,10 @@
 
 namespace DunmereGameBoard {
 
+void SwapInputInfo::fields(engine::Fields& f) {
+  f("from", From), f("to", To);
+}
+
 TYPE(SwapInputInfo, JsonId{"SwapInputInfo"})
 TYPE(SwappedState)
 

@@ -16,7 +16,7 @@ class GameBoard;
 struct SwapInputInfo {
   Coord From, To;
   bool SingleCellClick() const { return From == To; }
-  void fields(engine::Fields& f) { f("from", From), f("to", To); }
+  void fields(engine::Fields& f);
 };
 
 class IInputBlockingSystem {

@@ -6,6 +6,10 @@
 
 namespace DunmereGameBoard {
 
+void GameBoardSettings::fields(engine::Fields& f) {
+  f("numBoardLayers", numBoardLayers), f("mainBoardLayer", mainBoardLayer), f("components", components);
+}
+
 TYPE(GameBoardSettings)
 
 void GameBoardSettings::loaded() {

@@ -22,9 +22,7 @@ class BoardSettings {
 class GameBoardSettings final : public IGameBoardSetupRepository, public engine::resources::IAfterLoad {
  public:
   void loaded() override;
-  void fields(engine::Fields& f) {
-    f("numBoardLayers", numBoardLayers), f("mainBoardLayer", mainBoardLayer), f("components", components);
-  }
+  void fields(engine::Fields& f);
   // The board itself always has its fixed layers.
   std::int32_t numBoardLayers = 5, mainBoardLayer = 2;
   std::vector<std::shared_ptr<BoardSettings>> components;

@@ -8,6 +8,19 @@
 
 namespace BoardEngine {
 
+void CellData::fields(engine::Fields& f) {
+  f("x", X), f("y", Y), f("trts", Traits);
+}
+void PieceData::fields(engine::Fields& f) {
+  f("x", X), f("y", Y), f("id", Id), f("sd", States);
+}
+void BoardData::fields(engine::Fields& f) {
+  f("pcs", Pieces), f("cells", Cells), f("width", Width), f("height", Height);
+}
+void LevelData::fields(engine::Fields& f) {
+  f("sd", LevelSubDatas), f("bd", Board), f("s", Seed);
+}
+
 TYPE(LevelData, JsonId{"Lvl"})
 TYPE(BoardData, JsonId{"BD"})
 TYPE(CellData, JsonId{"CD"})
@@ -46,6 +59,16 @@ std::string WriteLevelData(const LevelData& level, bool prettyPrint) {
 }  // namespace BoardEngine
 
 namespace DunmereGameBoard {
+
+void LevelBasicData::fields(engine::Fields& f) {
+  f("m", Moves), f("u", UnboxingMoves), f("d", Difficulty);
+}
+void MarinescapesLevelData::fields(engine::Fields& f) {
+  f("env", MarinescapeId);
+}
+void MarinescapePieces::fields(engine::Fields& f) {
+  f("p", Pieces);
+}
 
 TYPE(LevelBasicData, JsonId{"b"})
 TYPE(MarinescapesLevelData, JsonId{"env"})

@@ -22,7 +22,7 @@ struct CellData {
   std::int32_t X = 0, Y = 0;
   std::vector<std::shared_ptr<CellTrait>> Traits;
   Coord Pos() const { return {X, Y}; }
-  void fields(engine::Fields& f) { f("x", X), f("y", Y), f("trts", Traits); }
+  void fields(engine::Fields& f);
 };
 
 struct PieceData {
@@ -30,16 +30,14 @@ struct PieceData {
   std::string Id;
   std::vector<std::shared_ptr<RuntimeState>> States;
   Coord Pos() const { return {X, Y}; }
-  void fields(engine::Fields& f) { f("x", X), f("y", Y), f("id", Id), f("sd", States); }
+  void fields(engine::Fields& f);
 };
 
 struct BoardData {
   std::vector<PieceData> Pieces;
   std::vector<CellData> Cells;
   std::int32_t Width = 0, Height = 0;
-  void fields(engine::Fields& f) {
-    f("pcs", Pieces), f("cells", Cells), f("width", Width), f("height", Height);
-  }
+  void fields(engine::Fields& f);
 };
 
 // Records that carry pieces of their own.
@@ -69,7 +67,7 @@ class LevelData {
     LevelSubDatas.erase(JsonTypeId(typeid(T)));
   }
 
-  void fields(engine::Fields& f) { f("sd", LevelSubDatas), f("bd", Board), f("s", Seed); }
+  void fields(engine::Fields& f);
 
   std::map<std::string, std::shared_ptr<LevelFeatureData>> LevelSubDatas;
   BoardData Board;
@@ -94,18 +92,18 @@ ENUM(LevelDifficulty, Normal, Hard, VeryHard)
 struct LevelBasicData final : LevelFeatureData {
   std::int32_t Moves = 100, UnboxingMoves = 0;
   LevelDifficulty Difficulty = LevelDifficulty::Normal;
-  void fields(engine::Fields& f) override { f("m", Moves), f("u", UnboxingMoves), f("d", Difficulty); }
+  void fields(engine::Fields& f) override;
 };
 
 // The sea scene in which the level is shown, and pieces that lie in it.
 struct MarinescapesLevelData final : LevelFeatureData {
   std::string MarinescapeId;
-  void fields(engine::Fields& f) override { f("env", MarinescapeId); }
+  void fields(engine::Fields& f) override;
 };
 struct MarinescapePieces final : LevelFeatureData, IPieceDataCollection {
   std::vector<PieceData> Pieces;
   std::vector<PieceData>& GetPieces() override { return Pieces; }
-  void fields(engine::Fields& f) override { f("p", Pieces); }
+  void fields(engine::Fields& f) override;
 };
 
 // Exchanges what belongs to one stage: the board and all records but the basic one and the list of stages.

@@ -9,6 +9,15 @@
 
 namespace BoardEngine {
 
+void PieceDefinition::fields(engine::Fields& f) {
+  f("id", id), f("name", name), f("boardLayer", boardLayer), f("hitFlags", hitFlags);
+  f("multipleHitsPerScope", multipleHitsPerScope), f("readableName", readableName),
+      f("components", components);
+}
+void PieceDefinitions::fields(engine::Fields& f) {
+  f("definitions", definitions), f("folderAssetPath", folderAssetPath);
+}
+
 TYPE(PieceDefinition)
 TYPE(PieceDefinitions)
 

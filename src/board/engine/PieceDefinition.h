@@ -62,11 +62,7 @@ class PieceDefinition {
   }
   bool OwnsState(const RuntimeState& state) const;
 
-  void fields(engine::Fields& f) {
-    f("id", id), f("name", name), f("boardLayer", boardLayer), f("hitFlags", hitFlags);
-    f("multipleHitsPerScope", multipleHitsPerScope), f("readableName", readableName),
-        f("components", components);
-  }
+  void fields(engine::Fields& f);
 
   std::string id, name, readableName;
   std::int32_t boardLayer = static_cast<std::int32_t>(BoardLayer::Main);
@@ -114,7 +110,7 @@ class PieceDefinitions final : public IPieceDefinitionDatabase, public engine::r
   }
   void loaded() override;
 
-  void fields(engine::Fields& f) { f("definitions", definitions), f("folderAssetPath", folderAssetPath); }
+  void fields(engine::Fields& f);
 
   std::vector<std::shared_ptr<PieceDefinition>> definitions;
   std::string folderAssetPath;

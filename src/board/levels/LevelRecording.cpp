@@ -14,6 +14,23 @@
 
 namespace DunmereGameBoard {
 
+void MakeMoveActionData::fields(engine::Fields& f) {
+  f("sw", SwapInput);
+}
+void PlacePowerPieceActionData::fields(engine::Fields& f) {
+  f("pc", PieceId), f("crd", Coord);
+}
+void UseBoosterActionData::fields(engine::Fields& f) {
+  f("bt", BoosterType), f("p", Target);
+}
+void LevelRecordingStep::fields(engine::Fields& f) {
+  f("ti", TickCount), f("ad", ActionData);
+}
+void LevelRecording::fields(engine::Fields& f) {
+  f("s", Seed), f("fts", FixedTimeStep), f("bv", BundleVersion), f("ts", Steps), f("ld", LevelData),
+      f("ln", LevelName);
+}
+
 TYPE(LevelRecordingStep, JsonId{"RecStep"})
 TYPE(MakeMoveActionData, JsonId{"RecInput"})
 TYPE(PlacePowerPieceActionData, JsonId{"RecPiece"})

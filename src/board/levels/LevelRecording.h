@@ -12,24 +12,24 @@ class LevelRecordingActionData {
 };
 struct MakeMoveActionData final : LevelRecordingActionData {
   SwapInputInfo SwapInput;
-  void fields(engine::Fields& f) override { f("sw", SwapInput); }
+  void fields(engine::Fields& f) override;
 };
 struct PlacePowerPieceActionData final : LevelRecordingActionData {
   std::string PieceId;
   DunmereGameBoard::Coord Coord;
-  void fields(engine::Fields& f) override { f("pc", PieceId), f("crd", Coord); }
+  void fields(engine::Fields& f) override;
 };
 
 struct UseBoosterActionData final : LevelRecordingActionData {
   std::string BoosterType;
   Coord Target;
-  void fields(engine::Fields& f) override { f("bt", BoosterType), f("p", Target); }
+  void fields(engine::Fields& f) override;
 };
 
 struct LevelRecordingStep {
   std::int32_t TickCount = 0;  // the board step of the action
   std::shared_ptr<LevelRecordingActionData> ActionData;
-  void fields(engine::Fields& f) { f("ti", TickCount), f("ad", ActionData); }
+  void fields(engine::Fields& f);
 };
 
 // All that a replay needs: the document, the seed, the step and what the player did.
@@ -39,10 +39,7 @@ struct LevelRecording {
   std::string BundleVersion, LevelName;
   std::vector<LevelRecordingStep> Steps;
   std::shared_ptr<BoardEngine::LevelData> LevelData;
-  void fields(engine::Fields& f) {
-    f("s", Seed), f("fts", FixedTimeStep), f("bv", BundleVersion), f("ts", Steps), f("ld", LevelData),
-        f("ln", LevelName);
-  }
+  void fields(engine::Fields& f);
 };
 
 // A visual board that takes moves as the player makes them.

@@ -8,6 +8,19 @@
 
 namespace DunmereGameBoard {
 
+void LevelGoal::fields(engine::Fields& f) {
+  f("id", PieceId), f("pg", PieceGoal), f("ca", IsClearAllGoal), f("ci", IsCollectItemGoal), f("c", Colors);
+}
+void LevelGoals::fields(engine::Fields& f) {
+  f("mm", FormerMaxMoves), f("gl", Goals), f("ub", FormerUnboxingMoves);
+}
+void PieceSpecificGoalLogic::fields(engine::Fields& f) {
+  f("goalLogicType", goalLogicType);
+}
+void CollectItem::fields(engine::Fields& f) {
+  f("collectAmount", collectAmount);
+}
+
 TYPE(LevelGoals, JsonId{"Goals"})
 TYPE(LevelGoal, JsonId{"Goal"})
 TYPE(PieceSpecificGoalLogic)

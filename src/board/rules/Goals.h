@@ -57,16 +57,12 @@ struct LevelGoal {
   std::int32_t PieceGoal = 0;
   bool IsClearAllGoal = false, IsCollectItemGoal = false;
   MatchColors Colors = MatchColors::None;
-  void fields(engine::Fields& f) {
-    f("id", PieceId), f("pg", PieceGoal), f("ca", IsClearAllGoal), f("ci", IsCollectItemGoal), f("c", Colors);
-  }
+  void fields(engine::Fields& f);
 };
 struct LevelGoals final : LevelFeatureData {
   std::vector<LevelGoal> Goals;
   std::int32_t FormerMaxMoves = 100, FormerUnboxingMoves = 0;  // kept in the record, used by nothing
-  void fields(engine::Fields& f) override {
-    f("mm", FormerMaxMoves), f("gl", Goals), f("ub", FormerUnboxingMoves);
-  }
+  void fields(engine::Fields& f) override;
 };
 
 class IGoalsTracker {
@@ -144,12 +140,12 @@ bool WaitsForRegion(const Piece* piece, const Cell* cell);
 
 class PieceSpecificGoalLogic final : public PieceComponent {
  public:
-  void fields(engine::Fields& f) override { f("goalLogicType", goalLogicType); }
+  void fields(engine::Fields& f) override;
   std::string goalLogicType;
 };
 class CollectItem final : public PieceComponent {
  public:
-  void fields(engine::Fields& f) override { f("collectAmount", collectAmount); }
+  void fields(engine::Fields& f) override;
   std::int32_t collectAmount = 1;
 };
 class PieceCollectedForGoalState final : public State<PieceCollectedForGoalState> {};

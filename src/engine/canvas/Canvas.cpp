@@ -7,6 +7,17 @@
 
 namespace engine {
 
+void Canvas::fields(Fields& f) {
+  f("mode", mode_), f("order", order), f("ownOrder", ownOrder);
+  f("planeDistance", planeDistance_), f("camera", camera_);
+}
+void CanvasGroup::fields(Fields& f) {
+  f("alpha", alpha_), f("blocksHits", blocksHits), f("interactable", interactable_);
+}
+void RectMask::fields(Fields& f) {
+  f("padding", padding);
+}
+
 TYPE(Canvas)
 TYPE(CanvasScaler)
 TYPE(CanvasGroup)

@@ -10,10 +10,7 @@ namespace engine {
 class Canvas final : public Component, public RectDriver {
  public:
   enum class Mode : std::int32_t { Camera = 0, World = 1 };
-  void fields(Fields& f) override {
-    f("mode", mode_), f("order", order), f("ownOrder", ownOrder);
-    f("planeDistance", planeDistance_), f("camera", camera_);
-  }
+  void fields(Fields& f) override;
   void enabledChanged(bool on) override;
   void drive() override;
 
@@ -58,9 +55,7 @@ class CanvasScaler final : public Component {
 // Makes everything below fade, and take or refuse the pointer, together.
 class CanvasGroup final : public Component {
  public:
-  void fields(Fields& f) override {
-    f("alpha", alpha_), f("blocksHits", blocksHits), f("interactable", interactable_);
-  }
+  void fields(Fields& f) override;
   void enabledChanged(bool) override;
   void fieldsWritten() override { tellBelow(); }
   float alpha() const { return alpha_; }
@@ -79,7 +74,7 @@ class CanvasGroup final : public Component {
 // Cuts off what lies below it and outside its rectangle.
 class RectMask final : public Component {
  public:
-  void fields(Fields& f) override { f("padding", padding); }
+  void fields(Fields& f) override;
   void enabledChanged(bool) override { ++Place::treeChanges; }
   Rect worldRect() const;
   Vec4 padding;  // left, bottom, right, top, inwards; not clamped

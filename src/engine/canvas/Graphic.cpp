@@ -6,6 +6,10 @@
 #include "engine/scene/Scene.h"
 
 namespace engine {
+
+void Graphic::fields(Fields& f) {
+  f("color", color_), f("hit", takesHits), f("material", material_);
+}
 namespace {
 std::vector<Graphic*>& graphics() {
   static auto* all = new std::vector<Graphic*>;

@@ -46,7 +46,7 @@ class Graphic : public Component, public Drawable {
  public:
   static const std::vector<Graphic*>& all();  // the enabled ones
 
-  void fields(Fields& f) override { f("color", color_), f("hit", takesHits), f("material", material_); }
+  void fields(Fields& f) override;
   void enabledChanged(bool on) override;
   void loaded() override { markDirty(); }
   void fieldsWritten() override { markDirty(); }

@@ -9,6 +9,15 @@
 
 namespace engine {
 
+void Text::fields(Fields& f) {
+  Graphic::fields(f);
+  f("text", text_), f("font", font_), f("size", size_), f("align", align_), f("vertical", vertical_),
+      f("wrap", wrap_);
+  f("shrink", shrink_), f("lineSpacing", lineSpacing_), f("outline", outline_),
+      f("outlineColor", outlineColor_);
+  f("shadow", shadow_), f("shadowColor", shadowColor_);
+}
+
 TYPE(Text)
 
 Event<Text&> Text::textChanged;

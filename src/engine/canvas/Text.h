@@ -22,14 +22,7 @@ class Text final : public Graphic, public ILayoutSize {
   };
   static Event<Text&> textChanged;  // after its characters were made anew
 
-  void fields(Fields& f) override {
-    Graphic::fields(f);
-    f("text", text_), f("font", font_), f("size", size_), f("align", align_), f("vertical", vertical_),
-        f("wrap", wrap_);
-    f("shrink", shrink_), f("lineSpacing", lineSpacing_), f("outline", outline_),
-        f("outlineColor", outlineColor_);
-    f("shadow", shadow_), f("shadowColor", shadowColor_);
-  }
+  void fields(Fields& f) override;
   void enabledChanged(bool on) override;
   void loaded() override { renew(); }
   void fieldsWritten() override { renew(); }

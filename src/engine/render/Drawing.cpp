@@ -18,6 +18,10 @@
 
 namespace engine {
 
+void MaskPass::fields(Fields& f) {
+  f("layerMask", layerMask), f("texture", texture);
+}
+
 TYPE(MaskPass)
 TYPE(GrabPass)
 

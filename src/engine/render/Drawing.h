@@ -59,7 +59,7 @@ class Drawing {
 class MaskPass : public Component {
  public:
   static inline bool running = true;  // off: shaders read a clear texture
-  void fields(Fields& f) override { f("layerMask", layerMask), f("texture", texture); }
+  void fields(Fields& f) override;
   std::uint32_t layerMask = 0;
   std::string texture;
 };

@@ -12,6 +12,11 @@
 
 namespace engine {
 
+void Material::fields(Fields& f) {
+  f("shader", shader), f("queue", queue), f("blend", blend), f("depth", depth), f("stencil", stencil),
+      f("keywords", keywords);
+}
+
 TYPE(Material)
 
 int propertyId(std::string_view name) {

@@ -45,10 +45,7 @@ class Material {
   // Of the stencil value in "_Stencil" (1 when there is none): write it where something is drawn, or draw
   // only inside or outside of what holds it.
   enum class Stencil : std::int32_t { None = 0, Write = 1, Inside = 2, Outside = 3 };
-  void fields(Fields& f) {
-    f("shader", shader), f("queue", queue), f("blend", blend), f("depth", depth), f("stencil", stencil),
-        f("keywords", keywords);
-  }
+  void fields(Fields& f);
   // Does its shader read such a property, or does it carry one?
   bool has(std::string_view property) const;
   // Ignored when it has no such property.

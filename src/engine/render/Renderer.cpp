@@ -4,6 +4,10 @@
 
 namespace engine {
 
+void Renderer::fields(Fields& f) {
+  f("sortingOrder", sortingOrder), f("material", material_);
+}
+
 Material& Renderer::ownMaterial() {
   Material* now = material();
   if (own_ && now == own_.get()) return *own_;

@@ -9,7 +9,7 @@ namespace engine {
 class Renderer : public Component, public Drawable {
  public:
   void enabledChanged(bool on) override { setDrawn(on); }
-  void fields(Fields& f) override { f("sortingOrder", sortingOrder), f("material", material_); }
+  void fields(Fields& f) override;
 
   Material* material() const { return materials_.empty() ? material_.get() : materials_[0]; }
   const std::vector<Material*>& materials() const { return materials_; }

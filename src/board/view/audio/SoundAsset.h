@@ -15,9 +15,7 @@ struct ClipEntry {
   float randomWeight = 1;
 
   const std::string& AudioClipGuid() const { return audioClip.Guid(); }
-  void fields(engine::Fields& f) {
-    f("audioClip", audioClip), f("volume", volume), f("randomWeight", randomWeight);
-  }
+  void fields(engine::Fields& f);
 };
 
 class IClipEntryList {
@@ -40,9 +38,7 @@ class SoundAsset : public virtual ISoundAsset {
   const std::vector<ClipEntry>& AudioData() const override { return audioData; }
   std::int32_t MaxPool() const override { return maxPool; }
   bool IgnoreAtMaxPoolSize() const override { return ignoreAtMaxPoolSize; }
-  virtual void fields(engine::Fields& f) {
-    f("audioData", audioData), f("maxPool", maxPool), f("ignoreAtMaxPoolSize", ignoreAtMaxPoolSize);
-  }
+  virtual void fields(engine::Fields& f);
 
   std::vector<ClipEntry> audioData;
   std::int32_t maxPool = 2;

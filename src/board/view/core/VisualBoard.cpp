@@ -12,6 +12,10 @@
 
 namespace DunmereGameBoard {
 
+void VisualBoard::fields(engine::Fields& f) {
+  f("settings", settings_), f("swapSettings", swapSettings_), f("boardRoot", boardRoot_);
+}
+
 TYPE(VisualBoard)
 
 VisualBoard::VisualBoard() = default;

@@ -26,9 +26,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
  public:
   VisualBoard();
   ~VisualBoard() override;
-  void fields(engine::Fields& f) override {
-    f("settings", settings_), f("swapSettings", swapSettings_), f("boardRoot", boardRoot_);
-  }
+  void fields(engine::Fields& f) override;
   void fixedStep() override;
   void frame() override;
 
@@ -39,7 +37,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   Step LoadAssets();
   Step UnloadAssets();
 
-  VisualPiece* CreateVisualPiece(Piece* piece);  // none without a template
+  VisualPiece* CreateVisualPiece(Piece* piece);                 // none without a template
   VisualPiece* CreateVisualPieceInstance(std::string_view id);  // without registering it
   void HandlePieceDestroyed(Piece* piece);
   VisualPiece* GetVisualPiece(const Piece* piece) const;

@@ -6,14 +6,14 @@ namespace DunmereGameBoard {
 
 class VisualBoardSettings {
  public:
-  void fields(engine::Fields& f) { f("folderAssetPath", folderAssetPath), f("visualPieces", visualPieces); }
+  void fields(engine::Fields& f);
   std::string folderAssetPath;
   std::vector<Asset<VisualPiece>> visualPieces;
 };
 
 class VisualSwapSettings final : public Component {
  public:
-  void fields(engine::Fields& f) override { f("swapMovement", swapMovement); }
+  void fields(engine::Fields& f) override;
   Curve swapMovement;  // seconds to the share of the way
 };
 

@@ -6,6 +6,10 @@
 
 namespace DunmereGameBoard {
 
+void VisualPiece::fields(engine::Fields& f) {
+  f("pieceDefinition", pieceDefinition);
+}
+
 TYPE(VisualPiece)
 
 VisualBoard& VisualComponent::VisualBoard() const {

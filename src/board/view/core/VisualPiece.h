@@ -16,7 +16,7 @@ class IVisualPieceDestructionHandler {
 // The scene object of one piece.
 class VisualPiece final : public Component {
  public:
-  void fields(engine::Fields& f) override { f("pieceDefinition", pieceDefinition); }
+  void fields(engine::Fields& f) override;
   void Created(DunmereGameBoard::Piece& piece, VisualBoard& board);
   void UpdateVisuals();
   void DrawBetweenSteps(float share);  // of the way from the last step's place to this one's
