@@ -249,10 +249,16 @@ std::string readFile(const std::string& file) {
   std::ifstream in(file, std::ios::binary | std::ios::ate);
   if (!in) throw FileError(file + ": can't be read", errno);
   if (std::error_code none; fs::is_directory(file, none)) throw FileError(file + ": can't be read", EISDIR);
-  std::string bytes(static_cast<std::size_t>(in.tellg()), '\0');
+  const auto size = static_cast<std::size_t>(in.tellg());
   in.seekg(0);
-  if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size())))
-    throw InputOutputError(file + ": can't be read");
+  // In parts: a string made at its full length is filled with zeros first, which takes longer than reading.
+  std::string bytes;
+  bytes.reserve(size);
+  for (char part[1 << 16]; bytes.size() < size;) {
+    in.read(part, static_cast<std::streamsize>(std::min(sizeof part, size - bytes.size())));
+    if (!in.gcount()) throw InputOutputError(file + ": can't be read");
+    bytes.append(part, static_cast<std::size_t>(in.gcount()));
+  }
   return bytes;
 }
 
