@@ -40,6 +40,15 @@ TEST_F(Home, ComesAfterTheFirstLevelAndAtEveryLaterStart) {
   EXPECT_EQ(playLabel(), "Level 2");
 }
 
+// Progress from another phone, just when the first level is about to begin.
+TEST_F(Home, ComesAlsoToSomebodyWhoIsNoLongerNew) {
+  start();
+  ASSERT_TRUE(game->runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
+  get<IMainProgressionModelWriter>()->SetProgress(4);
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(playLabel(), "Level 5");
+}
+
 TEST_F(Home, ShowsEachTabToTheFinger) {
   startAt(4);
   ASSERT_TRUE(isHome());

@@ -202,12 +202,14 @@ TEST_F(PopUps, LetThePlayerLeave) {
   EXPECT_FALSE(levelscreen::visuals());
 }
 
-// Who asks for a pause when the level is won already doesn't find it in the next one.
+// Who asks for a pause when the level is won already loses nothing, and doesn't find it in the next one.
 TEST_F(PopUps, APauseAskedForTooLateIsForgotten) {
   begin(2);
   tap("PreAttemptViewCollectGoal/Board/Play");
   expectLevel();
   levelscreen::win();
+  game.step(2);
+  pauseButton()->InvokeClick();
   ASSERT_TRUE(game.runUntil([this] { return game.object("LevelCompleteView") != nullptr; }));
   pauseButton()->InvokeClick();
   ASSERT_TRUE(levelscreen::collectUntil(game, [this] { return fibers.IsDone(); }));

@@ -348,6 +348,7 @@ TEST(Account, AnotherPlayerChoosesWhoseGameGoesOn) {
     Phone phone(storage, takes ? "Ben" : "Anna");
     if (!takes) {
       phone.progress() = 12;
+      phone.game.step(60);  // to the home screen
       phone.signIn();
       EnumeratorResult<bool> out;
       phone.run(phone.account->DoLogout(out, {}));

@@ -195,10 +195,17 @@ Step Boot::StartGame(IDIInstanceLocator* built) {
 
   auto* stack = built->Get<Controllers::IPresentationControllerStack>();
   auto* firstTime = built->Get<IFirstTimePlayingProvider>();
-  auto controller = built->Get<Controllers::IMainViewControllerFactory>()->Create();
-  if (!firstTime->IsFirstTimePlaying()) BootLoadingScreen::Clear();
+  auto* mainViews = built->Get<Controllers::IMainViewControllerFactory>();
+  auto controller = mainViews->Create();
+  const bool isNew = firstTime->IsFirstTimePlaying();
+  if (!isNew) BootLoadingScreen::Clear();
   co_yield stack->Push(controller);
-  if (!firstTime->IsFirstTimePlaying()) co_return;
+  if (!isNew) co_return;
+  if (!firstTime->IsFirstTimePlaying()) {  // progress has come from another phone meanwhile
+    co_yield stack->Pop(controller);
+    co_yield stack->Push(mainViews->Create());
+    co_return;
+  }
   // The level's own picture takes the loading screen away.
   std::shared_ptr<IFiberRunnable> flow = built->Get<IMainLevelFlowFactory>()->Create();
   co_yield flow->Run();

@@ -155,7 +155,9 @@ Step PlayLevelFlow::Run() {
     EnumeratorResult<bool> exits;
     while (!exits.value() && attemptFiber_->Step()) {
       std::unique_ptr<IPauseFlow> pauseFlow;
+      // A level whose goals are reached is won, whatever its player presses meanwhile.
       if (result_.value() == LevelAttemptState::Running &&
+          stage.AttemptRunner().State != LevelAttemptState::CompletedGoals &&
           services_.pauseFlowRetriever->TryGetAndConsumeFlow(pauseFlow))
         co_yield Pause(exits, std::move(pauseFlow));
       if (!exits.value()) co_yield nullptr;
@@ -215,6 +217,7 @@ PlayLevelFlow::~PlayLevelFlow() {
 }
 
 Step PlayLevelFlow::CleanUp() {
+  for (const auto& stage : stages_) stage->EndDynamicTutorials();
   if (boosterController_) boosterController_->CleanUp();
   if (!view_) co_return;
   if (visualAttempt_) co_yield visualAttempt_->UnloadAssets();

@@ -152,6 +152,7 @@ class LevelStage final : public ILevelStage, public IInputBlockingSystem {
         std::make_unique<DynamicTutorialSystem>(*board_, tutorialVisualsFactory, visualLevelAttempt);
     dynamicTutorials_->Start();
   }
+  void EndDynamicTutorials() override { dynamicTutorials_.reset(); }
 
  private:
   std::unique_ptr<DunmereGameBoard::GameBoard> board_;

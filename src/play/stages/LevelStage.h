@@ -127,6 +127,7 @@ class ILevelStage {
   virtual void StartDynamicTutorialsSystem(Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory,
                                            IVisualLevelAttempt& visualLevelAttempt,
                                            std::int32_t progress) = 0;
+  virtual void EndDynamicTutorials() = 0;  // before the view that they look at goes
   engine::Event<const CollectedPieceInfo&> PieceCollected;
 };
 
