@@ -128,6 +128,23 @@ TEST_F(CanvasTest, TextBreaksShrinksAndCanBeEdited) {
   token.remove();
 }
 
+// Each size of a letter takes its room in the font's texture, and time.
+TEST_F(CanvasTest, TextThatGrowsIsDrawnAnewFewTimes) {
+  auto* text = make<Text>("T", view, {}, {900, 100});
+  text->setText("Well done!");
+  app.step(2);
+  int times = 0;
+  ScopedToken counting = Text::textChanged.add([&times](Text&) { ++times; });
+  for (int frame = 0; frame < 60; ++frame) {
+    const float scale = 1 + 0.01f * static_cast<float>(frame);
+    text->place()->setScale({scale, scale, 1});
+    app.step();
+  }
+  EXPECT_LE(times, 2);
+  app.step();
+  EXPECT_EQ(times, 2) << "sharp where it rests";
+}
+
 TEST_F(CanvasTest, SizesAreToldOnceAndAtOnceWhenAsked) {
   struct Listener final : Component {
     int told = 0;

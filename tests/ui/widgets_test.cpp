@@ -111,6 +111,7 @@ TEST_F(WidgetsTest, TextIsWrittenLetterByLetter) {
   text->setText("abcdefghijklmnopqrst"), text->setShadow({3, -3}, {0, 0, 0, 0.5f});
   auto* effect = text->object()->add<TypeWriterEffect>();
   auto* witness = text->object()->add<Witness>();
+  look();
   effect->SetProgression(7.9f);
   look();
   constexpr std::uint32_t shown[] = {255, 255, 255, 204, 153, 102, 51, 0};

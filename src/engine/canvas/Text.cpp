@@ -145,6 +145,8 @@ void Text::layOut() {
   Rect box = rect()->rect();
   laidOutIn_ = box.size();
   laidOutScale_ = screenScale();
+  // While it moves few sizes must do: each one takes its room in the font's texture.
+  if (moves_ && laidOutScale_ > 0) laidOutScale_ = std::exp2(std::ceil(std::log2(laidOutScale_) * 2) / 2);
 
   std::vector<Line> lines;
   float size = fittingSize(*f, lines);
@@ -234,21 +236,23 @@ std::size_t Text::byteAt(float x) {
 // While it grows or shrinks its glyphs are stretched; at rest, or when that would show, they are drawn anew.
 void Text::prepare() {
   float scale = screenScale();
-  bool resting = scale == seenScale_;
+  moves_ = seenScale_ > 0 && scale != seenScale_;
   seenScale_ = scale;
   characters();
   float stretched = laidOutScale_ > 0 ? scale / laidOutScale_
                     : scale > 0       ? 2
                                       : 1;  // it may grow out of nothing
   if (edited_) return;
-  if ((resting && std::abs(stretched - 1) > 0.004f) || stretched > 1.5f) layOut();
+  if ((!moves_ && std::abs(stretched - 1) > 0.004f) || stretched > 1.5f) layOut();
 }
 
 void Text::prepareAll() {
-  // A second round when a texture was full half way and began anew.
-  for (int round = 0; round < 2; ++round)
-    for (Text* t : std::vector(texts()))
-      if (!t->dying()) Scene::guarded(t, [t] { t->prepare(); });
+  const std::vector<Text*> all = texts();
+  for (Text* t : all)
+    if (!t->dying()) Scene::guarded(t, [t] { t->prepare(); });
+  // Again where a texture was full half way and began anew.
+  for (Text* t : all)
+    if (!t->dying()) Scene::guarded(t, [t] { t->characters(); });
 }
 
 void Text::draw(DrawList& list, const Camera& camera) {

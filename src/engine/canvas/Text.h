@@ -89,6 +89,7 @@ class Text final : public Graphic, public ILayoutSize {
   std::vector<Rim> rims_;
   Vec2 laidOutIn_{-1, -1};
   float laidOutScale_ = 0, seenScale_ = 0;
+  bool moves_ = false;            // its scale has changed since the last frame
   std::uint32_t generation_ = 0;  // of the font's texture; 0: not laid out
   bool edited_ = false;
 };
