@@ -33,7 +33,8 @@ class Road : public HomeScreen {
   bool leadsOn() {
     if (shown("ProfileCreateNameView") && !named) game->type("Anna"), named = true;
     for (const auto& [view, button] : {
-             std::pair{"ProgressView", ""},  // it goes by itself
+             std::pair{"ProgressView", ""},  // these go by themselves
+             {"MainLevelRewardView", ""},
              {"Chest", "/Continue"},
              {"BoosterUnlockView", "/Board/Take"},
              {"NotEnoughCurrencyView", "/Panel/Close"},
