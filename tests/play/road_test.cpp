@@ -43,13 +43,14 @@ class Road : public HomeScreen {
              {"ContinueView", "/Board/Close"},
              {"ProfileCreateNameView", "/Panel/Confirm"},
              {"ProfileCreateAvatarView", "/Panel/Confirm"},
-             {"ChooseTaskView", "/Panel/Tasks/0"},
+             {"ChooseTaskView", answered == "NotEnoughCurrencyView" ? "/Panel/Close" : "/Panel/Tasks/0"},
              {"PreAttemptView", "/Board/Play"},
          })
       for (engine::Object* root : engine::Scene::current().roots())
         if (const std::string path = root->name() + button; path.starts_with(view) && shown(path)) {
           look(root->name());
           if (*button && shown(path)) game->tap(path);
+          answered = view;
           return true;
         }
     return false;
@@ -98,6 +99,10 @@ class Road : public HomeScreen {
         if (std::exchange(last, {progress(), movesMade}) != last) waited = 0;
         continue;
       }
+      if (std::exchange(homeSince, progress()) != progress()) {
+        game->step(60);  // something may be waiting for him there
+        continue;
+      }
       look("home" + std::to_string(progress()));
       const bool works = amount("Amber") >= 100 && shown(task) && lastTask != progress();
       if (works) lastTask = progress();
@@ -123,8 +128,9 @@ class Road : public HomeScreen {
                 amount("Coin"), amount("Amber"), pauses);
   }
   service::LocalService service{folder.path()};
-  int movesMade = 0, lastTask = -1, pauses = 0;
+  int movesMade = 0, lastTask = -1, pauses = 0, homeSince = -1;
   bool named = false;
+  std::string_view answered;  // the last view
   std::set<std::string> seen;
 };
 
