@@ -40,7 +40,7 @@ class Road : public HomeScreen {
              {"NotEnoughCurrencyView", "/Panel/Close"},
              {"ShopView", "/Panel/Close"},
              {"OutOfLivesView", "/Panel/Buy"},
-             {"ContinueView", "/Board/Close"},
+             {"ContinueView", buys && amount("Coin") >= 900 ? "/Board/Continue" : "/Board/Close"},
              {"ProfileCreateNameView", "/Panel/Confirm"},
              {"ProfileCreateAvatarView", "/Panel/Confirm"},
              {"ChooseTaskView", answered == "NotEnoughCurrencyView" ? "/Panel/Close" : "/Panel/Tasks/0"},
@@ -84,11 +84,19 @@ class Road : public HomeScreen {
     ++movesMade;
     return true;
   }
+  void keepBooks() {
+    const double now = engine::environment().now;
+    played += std::max(0.0, now - std::exchange(lastTime, now));  // it begins anew with the game
+    if (board() && std::exchange(lastSeed, board()->Seed()) != board()->Seed()) ++attempts;
+    const int change = amount("Coin") - std::exchange(coins, amount("Coin"));
+    (change > 0 ? earned : spent) += std::abs(change);
+  }
   // Nothing may keep the player from his next move for two minutes.
   void playUntil(const std::function<bool()>& reached) {
     std::pair<int, int> last;
     for (int waited = 0; waited < 7200; waited += 10, game->step(10)) {
       if (!Dunmere::BootStrapping::Boot::Container()) continue;
+      keepBooks();
       if (reached()) return;
       if (amount("Life") == 0 && amount("Coin") < 900) {
         game->setUtc(engine::environment().utc() + engine::TimeSpan::fromSeconds(1860));
@@ -124,12 +132,18 @@ class Road : public HomeScreen {
           !line.text.starts_with("TODO: Create booster VFX") &&
           !line.text.starts_with("Piece::Die() Called on piece already dying"))
         ADD_FAILURE() << line.text;
-    std::printf("| level %d: %d moves, %d coins, %d amber, %d times out of lives\n", progress(), movesMade,
-                amount("Coin"), amount("Amber"), pauses);
+    std::printf(
+        "| level %2d: %3.0f minutes, %3d moves, %2d levels begun anew, %5d coins (%5d earned, %4d spent), %d "
+        "amber, "
+        "%d times out of lives\n",
+        progress(), played / 60, movesMade, std::max(0, attempts - progress() + begunAt), coins, earned,
+        spent, amount("Amber"), pauses);
   }
   service::LocalService service{folder.path()};
   int movesMade = 0, lastTask = -1, pauses = 0, homeSince = -1;
-  bool named = false;
+  int attempts = 0, lastSeed = 0, begunAt = 0, coins = 2000, earned = 0, spent = 0;
+  double played = 0, lastTime = 0;
+  bool named = false, buys = false;
   std::string_view answered;  // the last view
   std::set<std::string> seen;
 };
@@ -164,9 +178,10 @@ TEST_F(Road, OfAWeek) {
 // Up to the last level. Who has neither lives nor coins waits for half an hour.
 TEST_F(Road, ToTheLastLevelLong) {
   const auto last = static_cast<std::int32_t>(play::names().size());
-  startAt(11);
+  startAt(begunAt = 11);
   levelscreen::forgoDynamicLessons();
   ASSERT_TRUE(isHome());
+  buys = true;
   for (std::int32_t next = 20; progress() < last && !HasFailure(); next += 10) playTo(std::min(next, last));
 }
 
