@@ -40,6 +40,7 @@ class Road : public HomeScreen {
              {"NotEnoughCurrencyView", "/Panel/Close"},
              {"ShopView", "/Panel/Close"},
              {"OutOfLivesView", "/Panel/Buy"},
+             {"BoosterRefillView", "/Board/Close"},
              {"ContinueView", buys && amount("Coin") >= 900 ? "/Board/Continue" : "/Board/Close"},
              {"ProfileCreateNameView", "/Panel/Confirm"},
              {"ProfileCreateAvatarView", "/Panel/Confirm"},
