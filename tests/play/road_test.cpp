@@ -41,6 +41,7 @@ class Road : public HomeScreen {
              {"ShopView", "/Panel/Close"},
              {"OutOfLivesView", "/Panel/Buy"},
              {"BoosterRefillView", "/Board/Close"},
+             {"PlayLevelView", "/BoosterConfirmation/WhirlpoolOverlay/Confirmation/Cancel"},
              {"ContinueView", buys && amount("Coin") >= 900 ? "/Board/Continue" : "/Board/Close"},
              {"ProfileCreateNameView", "/Panel/Confirm"},
              {"ProfileCreateAvatarView", "/Panel/Confirm"},
