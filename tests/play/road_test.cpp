@@ -82,6 +82,7 @@ class Road : public HomeScreen {
     if (choices.empty()) return false;
     look("level" + std::to_string(progress() + 1));
     const auto best = std::ranges::max_element(choices, {}, &play::Move::value)->info;
+    if (at(best.From).y < 250) return false;  // the next room has not come up yet from behind the boosters
     best.From == best.To ? game->tap(at(best.From)) : game->drag(at(best.From), at(best.To));
     ++movesMade;
     return true;
