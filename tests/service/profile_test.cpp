@@ -24,8 +24,8 @@ class ProfileTest : public HomeScreen {
   }
   IAccount& account() { return *get<IAccount>(); }
   // What the settings show of the player.
+  void openSettings() { game->tap("MainView/TabBar/Buttons/SettingsTabButton"), game->step(30); }
   std::string face() {
-    game->tap("MainView/TabBar/Buttons/SettingsTabButton"), game->step(30);
     const engine::Object* shown = game->object(profile + "/UserImage/Face");
     return shown->activeInScene() ? shown->get<engine::Image>()->sprite()->name : "none";
   }
@@ -51,11 +51,13 @@ TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   ASSERT_TRUE(game->runUntil([&] { return account().HasValidProfile(); }));
   EXPECT_EQ(account().GetProfile()->Name(), "Anna");
   game->step(60);
+  openSettings();
   EXPECT_EQ(face(), "avatar-seal");
   EXPECT_EQ(service.received("/profile/v1/create").size(), 1u);
 
   restart();
   ASSERT_TRUE(isHome());
+  openSettings();
   EXPECT_EQ(face(), "avatar-seal");
   auto* banner = AssetModels::Create<engine::Object>("Pvp/StartView/PvpStartView");
   game->step(5);
@@ -66,10 +68,14 @@ TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   game->tap("ProfileEditView/Panel/Name");
   game->key("End");
   game->type("belle");
+  faces = game->object("ProfileEditView/Panel/Grid")->place();
+  faces->child(3)->object()->setName("Other");
+  tapTwice("ProfileEditView/Panel/Grid/Other");
   tapTwice("ProfileEditView/Panel/Confirm");
   EXPECT_TRUE(game->runUntil([&] { return account().GetProfile()->Name() == "Annabelle"; }));
   EXPECT_TRUE(
       game->runUntil([&] { return !game->object("ProfileEditView") && !game->object("SpinnerView"); }));
+  EXPECT_NE(face(), "avatar-seal") << "the new one is seen at once";
   for (const char* kind : {"devices", "profiles"})
     EXPECT_EQ(service.data()[kind].asTable()->size(), 1u) << kind;
 }

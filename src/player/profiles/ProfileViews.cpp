@@ -258,6 +258,7 @@ Step ProfileViews::ShowCreateView(EnumeratorResult<bool> result) {
 Step ProfileViews::ShowEditView(EnumeratorResult<bool> result) {
   auto controller = factory.CreateProfileEditViewController();
   co_yield controller->ShowView(result);
+  EditViewClosed();
 }
 
 void EditProfileButtonController::HandleButtonClick() {
@@ -265,13 +266,8 @@ void EditProfileButtonController::HandleButtonClick() {
     if (errorFiber->IsTerminated())
       errorFiber->Start(ShowDialog(&dialogs, messages.GetNoInternetErrorStrings()));
   } else if (editFiber->IsTerminated()) {
-    editFiber->Start(Edit());
+    editFiber->Start(views.ShowEditView({}));
   }
-}
-
-Step EditProfileButtonController::Edit() {
-  auto controller = factory.CreateProfileEditViewController();
-  co_yield controller->ShowView({});
 }
 
 ProfileViewsSystem ProfileViewsSystemBuilder::Build(
@@ -286,14 +282,14 @@ ProfileViewsSystem ProfileViewsSystemBuilder::Build(
           commands(account, dialogs, messages),
           controllers({presentation, account, profileAccess, widgets, assets, commands, dialogs,
                        *assets.GetProfileEditViewStrings()}),
-          button(account, controllers, dialogs, messages, connection) {}
+          button(account, views, dialogs, messages, connection) {}
     ProfileWidgetControllersFactory widgets;
     CommandFactory commands;
     ProfileViewControllersFactory controllers;
+    ProfileViews views{controllers};
     InternetConnectionStatus connection;
     EditProfileButtonController button;
     EditProfileButtonHandler buttons{button};
-    ProfileViews views{controllers};
   };
   auto parts = std::make_shared<Parts>(*assets, *profileAccess, *profileAvatars, *viewPresentation, *dialogs,
                                        *userImagesUpdater, *account, *errorMessageProvider);

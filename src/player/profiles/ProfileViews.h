@@ -129,6 +129,7 @@ class IProfileViewControllersFactory {
 class IProfileViews {
  public:
   virtual ~IProfileViews() = default;
+  engine::Event<> EditViewClosed;  // whoever opened it
   virtual Step ShowCreateView(EnumeratorResult<bool> result) = 0;
   virtual Step ShowEditView(EnumeratorResult<bool> result) = 0;
 };
@@ -161,17 +162,16 @@ class EditProfileButton : public engine::Component {
 };
 class EditProfileButtonController final : public IEditProfileButtonController {
  public:
-  EditProfileButtonController(IAccount& account, IProfileViewControllersFactory& factory,
-                              ISharedViewControllersFactory& dialogs, const IErrorMessageProvider& messages,
+  EditProfileButtonController(IAccount& account, IProfileViews& views, ISharedViewControllersFactory& dialogs,
+                              const IErrorMessageProvider& messages,
                               const IInternetConnectionStatus& connection)
-      : account(account), factory(factory), dialogs(dialogs), messages(messages), connection(connection) {}
+      : account(account), views(views), dialogs(dialogs), messages(messages), connection(connection) {}
   bool CanShowButton() const override { return account.HasValidProfile(); }
   void HandleButtonClick() override;
 
  private:
-  Step Edit();
   IAccount& account;
-  IProfileViewControllersFactory& factory;
+  IProfileViews& views;
   ISharedViewControllersFactory& dialogs;
   const IErrorMessageProvider& messages;
   const IInternetConnectionStatus& connection;

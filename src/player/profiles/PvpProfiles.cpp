@@ -87,6 +87,7 @@ EditablePlayerProfileWidgetController::EditablePlayerProfileWidgetController(
       displayer(displayer),
       events(events) {
   events.ProfileUpdated.add([this] { ShowAvatar(); });
+  views.EditViewClosed.add([this] { ShowAvatar(); });
 }
 
 void EditablePlayerProfileWidgetController::InitializeComponent(EditablePlayerProfileWidget* one) {
@@ -104,7 +105,6 @@ void EditablePlayerProfileWidgetController::ShowAvatar() {
 Step EditablePlayerProfileWidgetController::Clicked() {
   if (account.HasValidProfile()) {
     co_yield views.ShowEditView({});
-    ShowAvatar();
   } else {
     co_yield views.ShowCreateView({});
     events.InvokeProfileUpdated();
