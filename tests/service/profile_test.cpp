@@ -4,6 +4,7 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/console/Console.h"
 #include "player/account/Account.h"
+#include "player/profiles/UserImageWidget.h"
 #include "service/LocalService.h"
 #include "support/HomeScreen.h"
 
@@ -47,8 +48,13 @@ TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   ASSERT_EQ(faces->childCount(), 13);
   faces->child(2)->object()->setName("Seal");
   tapTwice("ProfileCreateAvatarView/Panel/Grid/Seal");
+  service.next("/profile/v1/get", {.silent = true});
   tapTwice("ProfileCreateAvatarView/Panel/Confirm");
-  ASSERT_TRUE(game->runUntil([&] { return account().HasValidProfile(); }));
+  game->step(30);
+  game->tap(Game::centreOf(faces->child(1)->object()->path()));
+  EXPECT_TRUE(faces->child(2)->object()->get<Dunmere::ProfileViews::AvatarSelectorWidget>()->IsSelected())
+      << "the choice stands while the service is waited for";
+  ASSERT_TRUE(game->runUntil([&] { return account().HasValidProfile(); }, 2400));
   EXPECT_EQ(account().GetProfile()->Name(), "Anna");
   game->step(60);
   openSettings();

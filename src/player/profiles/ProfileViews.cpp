@@ -116,11 +116,17 @@ class ProfileCreateViewController final : public IProfileCreateViewController {
     const engine::ScopedToken confirmed = view->ConfirmPressed.add([this] { hasFinalResult = true; });
     while (!hasFinalResult && object) co_yield nullptr;
     const std::shared_ptr<Avatar> avatar = selection->GetSelectedAvatar();
-    co_yield with.profileAccess.Synchronize({});  // the service may know a profile of this device already
+    co_yield AskTheService();
 
     editProfileFiber->Start(Update(avatar));
     while (!editProfileFiber->IsTerminated()) co_yield nullptr;
     Close(with.viewPresentation, view, object);
+  }
+
+  // It may know a profile of this device already. Meanwhile nothing else can be chosen.
+  Step AskTheService() {
+    co_yield Busy(with.dialogs, L::Get(with.strings.loadingText));
+    co_yield with.profileAccess.Synchronize({});
   }
 
   Step Update(std::shared_ptr<Avatar> avatar) {
