@@ -77,6 +77,9 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   tap("MainView/Coins/Plus"), buy("Coins1");
   EXPECT_TRUE(shows("ShopView")) << "opened for its own sake";
   EXPECT_EQ(amount("Coin"), 1999);
+  engine::destroy(game->object("ShopView")), game->step(2);
+  tap("MainView/Coins/Plus");
+  EXPECT_TRUE(shows("ShopView")) << "its view was gone";
 }
 
 // A newer configuration comes while the game runs.

@@ -156,19 +156,16 @@ TEST_F(ViewLessons, GoFromViewToViewOneLessonAtATime) {
 
 TEST_F(ViewLessons, AreRememberedAsTheyAskFor) {
   using enum TutorialPersistBehaviour;
-  enum End { Finished, Failed, CutOff };
+  enum End { Finished, Failed, CutOff, ContentGone };
   const struct {
     TutorialPersistBehaviour behaviour;
     End end;
     bool remembered;
     std::string model = TutorialModelIdAttribute::DefaultId;
-  } cases[] = {{Never, Finished, false},
-               {OnStart, Failed, true},
-               {OnStart, CutOff, true},
-               {OnFinish, Failed, false},
-               {OnFinish, CutOff, false},
-               {OnFinish, Finished, true},
-               {OnFinish, Finished, false, "unknown"}};
+  } cases[] = {{Never, Finished, false},   {OnStart, Failed, true},
+               {OnStart, CutOff, true},    {OnFinish, Failed, false},
+               {OnFinish, CutOff, false},  {OnFinish, ContentGone, false},
+               {OnFinish, Finished, true}, {OnFinish, Finished, false, "unknown"}};
   for (int number = 0; const auto& c : cases) {
     SCOPED_TRACE(++number);
     const std::string name = "Lesson" + std::to_string(number);
@@ -178,6 +175,7 @@ TEST_F(ViewLessons, AreRememberedAsTheyAskFor) {
     Named* view = show(name.c_str());
     EXPECT_EQ(running(), c.end == Failed ? "" : name);
     if (c.end == CutOff) engine::destroy(view->object()), game.step(4);
+    if (c.end == ContentGone) engine::destroy(contents.last->object()), game.step(4);
     if (c.end == Finished) finishStep();
     EXPECT_EQ(running(), "");
     EXPECT_EQ(contents.shown, 0);

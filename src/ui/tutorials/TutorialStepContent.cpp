@@ -113,10 +113,10 @@ Step TutorialStepContentController::Run(const ITutorialStep* step) {
   }
   for (auto* element : content->GetTutorialElements<ITutorialSetupElement>())
     element->SetupElement(*view.value());
-  const engine::Ref<engine::Object> under(view.value()->gameObject());
+  const engine::Ref<engine::Object> under(view.value()->gameObject()), shown(content->gameObject());
   co_yield FiberHelper::RunWhile(content->WaitForStepCompletion(tutorialViewQuery),
-                                 [under] { return static_cast<bool>(under); });
-  if (!under) throw engine::Error("the view " + step->ViewName() + " has gone");
+                                 [under, shown] { return under && shown; });
+  if (!under || !shown) throw engine::Error("the view " + step->ViewName() + " has gone");
   elements.Teardown();
   co_yield loader->UnloadTutorialStepContent(content);
 }

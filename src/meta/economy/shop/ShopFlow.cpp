@@ -46,7 +46,7 @@ class ShopViewController final {
     dismissed = false;
     created->BuyPressed.add([this](AnyPurchase purchase) { BuyPressed(std::move(purchase)); });
     created->Dismissed().add([this] { dismissed = true; });
-    while (!dismissed) co_yield nullptr;
+    while (!dismissed && view.IsHeld()) co_yield nullptr;
     if (!view.IsHeld()) co_return;
     view.Close(true);
     co_yield viewPresentation.WaitForAnimatingViews();
