@@ -115,6 +115,10 @@ TEST_F(Intro, TurnsFromFilmsToAMoveAndBack) {
   EXPECT_EQ(aligner->object()->rect()->anchorMax(), Vec2(1, 0.5f));
   EXPECT_EQ(visuals->BoardRoot()->scale().x, 0.5f);
   EXPECT_TRUE(game.runUntil(levelscreen::idle));
+
+  // The film is over: a stage that follows may begin with its lesson.
+  visuals->SetGameBoard(board);
+  EXPECT_TRUE(board.TutorialEnabled);
 }
 
 }  // namespace

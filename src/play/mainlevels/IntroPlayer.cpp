@@ -51,8 +51,9 @@ void end(const IntroPlayer::Video& video) {
 
 void IntroPlayer::MarinescapeInitialized(VisualBoard& visualBoard) {
   visualBoard_ = &visualBoard;
+  // Only the film gives leave to a lesson again: a stage that comes after it needs none.
   boardChanged_ = visualBoard.GameBoardChanged.add(Ref<Component>(this), [this] {
-    if (visualBoard_) visualBoard_->Board()->TutorialEnabled = false;
+    if (visualBoard_ && !fiber_.IsTerminated()) visualBoard_->Board()->TutorialEnabled = false;
   });
   aligner_ = visualBoard.BoardRoot()->object()->getAbove<BoardRootAligner>();
   if (fiber_.IsTerminated()) fiber_.Start(Play());
