@@ -184,6 +184,10 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   int heard = 0;
   engine::ScopedToken listening = DunmereGameBoard::SoundWhenShown::Appeared.add(
       [&heard](const auto& sound) { heard += sound.EffectName() == "task-done"; });
+  choose();
+  const engine::Vec2 task = Game::centreOf("ChooseTaskView/Panel/Tasks/0");
+  game->tap("ChooseTaskView/Panel/Close"), game->tap(task), game->step(300);
+  EXPECT_EQ(look("lamp"), "") << "nothing is chosen in a view that closes";
   for (const auto& [prop, changed, opened] : {std::tuple{"lamp", "lit", 1}, {"gate", "raised", 2}}) {
     choose();
     picture(std::string("choose-") + prop);
@@ -219,7 +223,8 @@ TEST_F(Town, WithoutTheAmberNothingIsBoughtAndALevelIsOffered) {
     game->tap("ChooseTaskView/Panel/Tasks/0"), game->step(60);
     ASSERT_TRUE(game->object("NotEnoughCurrencyView")) << "the task can be chosen again";
     picture("not-enough-amber");
-    game->tap(std::string("NotEnoughCurrencyView/Panel/") + answer), game->step(60);
+    game->tap(std::string("NotEnoughCurrencyView/Panel/") + answer);
+    game->tap("NotEnoughCurrencyView/Panel/Play"), game->step(60);  // the first press counts
     EXPECT_FALSE(game->object("NotEnoughCurrencyView"));
   }
   EXPECT_FALSE(game->object("ChooseTaskView"));

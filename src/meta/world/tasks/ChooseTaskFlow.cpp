@@ -55,7 +55,9 @@ class PurchaseTaskController final : public IPurchaseTaskController {
     const Ref<Object> object(view->gameObject());
     auto closed = std::make_shared<bool>(false);
     view->CloseClicked().add([closed] { *closed = true; });
-    view->PlayClicked().add([closed, didClickPlay] { *closed = true, didClickPlay.set(true); });
+    view->PlayClicked().add([closed, didClickPlay] {
+      if (!std::exchange(*closed, true)) didClickPlay.set(true);
+    });
     co_yield viewStack.PushView(view, true);
     while (object && !*closed) co_yield nullptr;
     events.NotEnoughCurrency();
@@ -202,10 +204,11 @@ Step ChooseTaskFlow::ChooseTask(Result result) {
     result.value().CurrentTask = nullptr;  // another one may be chosen
     *running = true;
   }
-  if (!result.value().DidClickPlay && result.value().CurrentTask)
-    services.focusAnimators.DisableNextPushAndPop();
+  const ChooseTaskResult chosen = result.value();  // what is pressed while the view goes counts no more
+  if (!chosen.DidClickPlay && chosen.CurrentTask) services.focusAnimators.DisableNextPushAndPop();
   Fiber::TerminateIfAble(animation);
   if (object) co_yield services.viewStack.PopView(view, !context->CloseView);
+  result.set(chosen);
   if (object) engine::destroy(object.get());
 }
 
