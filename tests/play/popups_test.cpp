@@ -103,9 +103,12 @@ class PopUps : public testing::Test {
 TEST_F(PopUps, LeadThroughALossAContinueAndAWin) {
   begin(2);
   tap("PreAttemptViewCollectGoal/Board/Play");
+  game.tap("PreAttemptViewCollectGoal/Board/Close");  // too late, as the next one
   expectLevel();
   pause();
   tap("PauseLevelView/Board/Buttons/Resume");
+  game.tap("PauseLevelView/Board/Buttons/Quit");
+  game.step(60);
   expectLevel();
 
   // Turned down: the level is lost and can be tried again.

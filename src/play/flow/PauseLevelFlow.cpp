@@ -44,7 +44,9 @@ class PauseLevelFlow final : public IPauseFlow {
     engine::Ref<PauseLevelView> view(assets_.CreatePauseLevelView());
     if (firstTimePlaying_.IsFirstTimePlaying()) view->HideQuitButton();
     EnumeratorResult<bool> closed;
-    auto choose = [closed, result](PauseFlowResult choice) { closed.set(true), result.set(choice); };
+    auto choose = [closed, result](PauseFlowResult choice) {
+      if (!std::exchange(closed.value(), true)) result.set(choice);
+    };
     view->Quit.Clicked().add([choose] { choose(PauseFlowResult::ExitLevel); });
     view->Resume.Clicked().add([choose] { choose(PauseFlowResult::Resume); });
     view->CheatButtons->setActive(false);

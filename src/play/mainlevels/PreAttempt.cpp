@@ -90,11 +90,11 @@ Step PreAttemptFlow::Run() {
   view->PlayButton().Clicked().add([play] { play.set(true); });
   co_yield services_.viewStack.PushView(view, true);
   while (!closed && !play) co_yield nullptr;
+  wasAbandoned_.set(closed);
   if (object) {
     co_yield services_.viewStack.PopView(view, true);
     engine::destroy(object.get());
   }
-  wasAbandoned_.set(closed);
 }
 
 class PreAttemptFlowFactory final : public IPreAttemptFlowFactory {
