@@ -86,6 +86,10 @@ TEST_F(AppTest, FingersThatTakeTurnsWithinAFrameBothCountAndNothingStaysHeld) {
   app.step();
   ASSERT_EQ(input::touches().size(), 1u);
   EXPECT_EQ(input::touches()[0].position, Vec2(2, 2));
+  // Nobody would tell this finger that the button was let go, and it would keep out all others.
+  input::setMouseTouches(false);
+  app.step();
+  EXPECT_TRUE(input::touches().empty());
 }
 
 TEST_F(AppTest, MessagesAndWorkArriveInALaterFrame) {

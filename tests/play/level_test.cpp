@@ -265,9 +265,9 @@ TEST_F(LevelOnScreen, EveryLevelIsShownWithoutAComplaintLong) {
   }
 }
 
-// Somebody taps and swipes anywhere for an hour, in a minute: in levels, battles and duels, of which one ends
+// Somebody taps and swipes anywhere for hours, in a minute: in levels, battles and duels, of which one ends
 // now and then, also in the middle of an attack, and at home between them.
-TEST_F(HomeScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
+TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
   startAt(play::place("Level009") - 1);
   levelscreen::forgoDynamicLessons();
   ASSERT_TRUE(isHome());
@@ -322,9 +322,9 @@ TEST_F(HomeScreen, AnHourOfRandomTouchesLeavesMemoryWhereItWasLong) {
     }
     return least;
   };
-  touch(15), touch(15);  // everything is loaded once
-  const double before = touch(15), after = touch(15);
-  std::printf("%.1f MB at least in the third quarter of the hour, %.1f MB in the last\n", before, after);
+  touch(60);  // everything is loaded once
+  const double before = touch(45), after = touch(45);
+  std::printf("| %.1f MB at least in the second hour of touches, %.1f MB in the third\n", before, after);
   EXPECT_LT(after, before + 1);
   EXPECT_GT(won, 5) << "nothing was left to touch";
   EXPECT_GT(fought.size(), 3u);

@@ -273,11 +273,12 @@ struct Tag final : IRequestMetaDataDecorator {
 TEST_F(CloudTest, OthersAddToWhatIsSent) {
   Tag first("first", "/profile/*/get"), second("second", "/profile/v1/get");
   for (Tag* one : {&first, &second}) client.requestMetaDataDecoratorRegistry->RegisterProvider(one);
+  container.Resolve<IInstallId>()->Set("install-1");
   run(factory().CreateGetProfileRequest({}, RequestPriority::Default));
   Value sent = jsonDecode(service.received("/profile/v1/get").back().body);
   EXPECT_EQ(sent["tag"].text(), "first");
   EXPECT_FALSE(sent["context"].asTable()->has("userId"));
-  EXPECT_EQ(sent["context"]["installId"].text(), *container.Resolve<IInstallId>()->Get());
+  EXPECT_EQ(sent["context"]["installId"].text(), "install-1");
   signIn();
   run(factory().CreateGetProfileRequest({}, RequestPriority::Default));
   sent = jsonDecode(service.received("/profile/v1/get").back().body);

@@ -242,6 +242,9 @@ void setMultiTouch(bool allowed) {
 }
 void setMouseTouches(bool on) {
   state.mouseTouches = on;
+  if (on) return;
+  for (Finger& f : state.fingers)  // no release will be told to it
+    if (f.device == mouseFinger) f.touch.phase = Touch::Phase::Ended;
 }
 
 bool buttonWentDown(int b) {
