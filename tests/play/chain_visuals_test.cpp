@@ -154,13 +154,11 @@ TEST_F(ChainVisualsTest, AHitRunsAlongARowOfTrunks) {
   Show("...RGRR\n", R"({"x":0,"y":0,"id":"B"},{"x":1,"y":0,"id":"B"},{"x":2,"y":0,"id":"B"})");
   auto* targets = text->board->AddSystem(text->board->Make<BareTargets>(*text->board));
   std::vector<TreeTrunkVisuals*> row;
-  for (int x = 0; x < 3; ++x) {
+  for (int x = 0; x < 3; ++x) {  // a later stage brings them one by one
     Piece& piece = At({x, 0});
     piece.States.AddState<BattleTargetState>()->X = 4 + x;
     targets->Add(&piece);
-  }
-  for (int x = 0; x < 3; ++x) {
-    VisualPiece* visual = visuals->GetVisualPiece(&At({x, 0}));
+    VisualPiece* visual = visuals->GetVisualPiece(&piece);
     auto* trunk = visual->object()->add<TreeTrunkVisuals>();
     auto* figure = Object::create("figure", visual->place())->add<engine::SkeletalRenderer>();
     figure->setData(engine::resources::load<engine::SkeletonData>("Skeletons/Jelly"));
@@ -169,9 +167,10 @@ TEST_F(ChainVisualsTest, AHitRunsAlongARowOfTrunks) {
     trunk->middleHitAnimationData = {{"tap1", "tap1"}, {"hitPoints1", "hitPoints1"}, {2, 0, 0}};
     trunk->rightHitAnimationData = {{"tap2", "tap2"}, {"hitPoints2", "hitPoints2"}, {3, 0, 0}};
     trunk->VisualPieceCreated(visual);
-    EXPECT_EQ(figure->place()->position().x, static_cast<float>(x + 1));
     row.push_back(trunk);
   }
+  for (std::size_t i = 0; i < 3; ++i)
+    EXPECT_EQ(row[i]->skeletonAnimation->place()->position().x, static_cast<float>(i + 1));
   game.step(60);
   EXPECT_EQ(Playing(row[0]->skeletonAnimation), "hitPoints2") << "whole";
   Hit({2, 0});

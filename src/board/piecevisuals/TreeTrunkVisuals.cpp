@@ -16,10 +16,21 @@ void TreeTrunkVisuals::OnInitialized() {
     health->HitPointsChanged.add(engine::UntilGone<Component>(this),
                                  [this](std::int32_t, std::int32_t current) { OnHitPointsChanged(current); });
   environmentCamera_ = VisualMarinescapeSystem::EnvironmentCameraOf(VisualBoard());
-  leftNeighbor_ = FindNeighbor(Coord::Left), rightNeighbor_ = FindNeighbor(Coord::Right);
-  hitAnimationData_ = &GetRelevantHitAnimationData();
+  JoinRow();
+  if (battleTargetSystem_)
+    battleTargetSystem_->PieceAdded.add(Ref<Component>(this), [this](BoardEngine::Piece*) { JoinRow(); });
+}
+
+// The trunks of a later stage come one by one.
+void TreeTrunkVisuals::JoinRow() {
+  if (!leftNeighbor_) leftNeighbor_ = FindNeighbor(Coord::Left);
+  if (!rightNeighbor_) rightNeighbor_ = FindNeighbor(Coord::Right);
+  const TreeTrunkHitAnimationData* data = &GetRelevantHitAnimationData();
+  if (data == hitAnimationData_) return;
+  const Vec3 before = hitAnimationData_ ? hitAnimationData_->offset : Vec3{};
+  hitAnimationData_ = data;
   Place* figure = skeletonAnimation->place();
-  figure->setPosition(figure->position() + hitAnimationData_->offset);
+  figure->setPosition(figure->position() - before + data->offset);
   UpdateHitAnimation();
 }
 
@@ -88,8 +99,8 @@ void TreeTrunkVisuals::PropagateHitToNeighbor(const BoardEngine::Piece* targetPi
 
 // Effects live on the board, the trunk in the scene behind it: they meet at the same point of the screen.
 void TreeTrunkVisuals::SpawnEffect(const Asset<BoardEffect>& effect, Vec3 offset) {
-  const Vec3 at = VisualBoard().BoardRoot()->pointFromWorld(BattleTargetVisuals::OnBoard(
-      VisualBoard(), environmentCamera_.get(), place()->worldPosition()));
+  const Vec3 at = VisualBoard().BoardRoot()->pointFromWorld(
+      BattleTargetVisuals::OnBoard(VisualBoard(), environmentCamera_.get(), place()->worldPosition()));
   VisualBoard().Pool().SpawnEffectInstance(effect.get(),
                                            Vec3{at.xy(), VisualBoard().GetDepth(at, 4)} + offset,
                                            VisualBoard().BoardRoot()->object()->layer());

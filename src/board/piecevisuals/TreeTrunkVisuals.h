@@ -37,6 +37,7 @@ class TreeTrunkVisuals final : public VisualComponent {
   float bubblesSpawnEffectProbability = 0;
 
  private:
+  void JoinRow();
   const BoardEngine::Piece* FindNeighbor(Coord offset) const;
   const TreeTrunkHitAnimationData& GetRelevantHitAnimationData() const;
   void UpdateHitAnimation();
@@ -47,7 +48,7 @@ class TreeTrunkVisuals final : public VisualComponent {
   void PropagateHitToNeighbor(const BoardEngine::Piece* targetPiece, const BoardEngine::Piece* sourcePiece);
 
   const BattleTargetState* battleTargetState_ = nullptr;
-  const BattleTargetSystem* battleTargetSystem_ = nullptr;
+  BattleTargetSystem* battleTargetSystem_ = nullptr;
   const BoardEngine::Piece *leftNeighbor_ = nullptr, *rightNeighbor_ = nullptr;
   const TreeTrunkHitAnimationData* hitAnimationData_ = nullptr;
   Ref<engine::Camera> environmentCamera_;  // may go before the trunk
