@@ -277,6 +277,19 @@ TEST_F(PowerPiecesOnScreen, SlideOntoEachOtherAndCombineUnlessOneIsTaken) {
   EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves - 1);
 }
 
+// On a slow phone they can land before the slide has ended.
+TEST_F(PowerPiecesOnScreen, CombineWhereTheyHaveFallenMeanwhile) {
+  const int moves = board().MovesTracker.CurrentMoves();
+  const Piece &rocket = shownAt({4, 4})->Piece(), &bomb = shownAt({5, 4})->Piece();
+  visuals->RegisterInput({{4, 4}, {5, 4}});
+  game.step();
+  for (Coord below : {Coord(4, 3), Coord(5, 3)})
+    board().Pieces.Remove(board().Pieces.GetMainPieceAt(below, OnlyEnabledCells));
+  for (int i = 0; i < 60 && visuals->IsBusyHandingInput(); ++i) engine::App::current().frame(0.035);
+  EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves - 1);
+  EXPECT_TRUE(game.runUntil([&] { return rocket.IsRemoved() && bomb.IsRemoved(); }, 120));
+}
+
 // The pictures whirl from where the pieces are, whichever of the two was moved.
 TEST_F(PowerPiecesOnScreen, ABombAndARocketWhirlRoundEachOther) {
   visuals->RegisterInput({{5, 4}, {4, 4}});

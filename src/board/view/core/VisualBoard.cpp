@@ -253,7 +253,7 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
                    visualB = pieceB ? GetVisualPiece(pieceB) : nullptr;
   if (!IsReady(visualA)) co_return;
   if (type == FormationChecking::SwapType::Combo) {
-    co_yield ComboSwap(visualA, visualB, info);
+    co_yield ComboSwap(visualA, visualB);
     co_return;
   }
   if (IsReady(visualB)) {
@@ -319,15 +319,15 @@ Step VisualBoard::SwapSingle(Ref<VisualPiece> piece, Coord target) {
   if (piece) piece->place()->setPosition(goal());
 }
 
-Step VisualBoard::ComboSwap(Ref<VisualPiece> a, Ref<VisualPiece> b, SwapInputInfo info) {
+Step VisualBoard::ComboSwap(Ref<VisualPiece> a, Ref<VisualPiece> b) {
   auto busy = [&] { return a->Piece().IsBusy() || b->Piece().IsBusy(); };
   if (!IsReady(a) || !IsReady(b) || busy()) co_return;
   co_yield SwapSingle(a, b->Piece().GetCell()->coord);
   if (!IsReady(a) || !IsReady(b)) co_return;
   if (busy())
     co_yield SwapSingle(a, a->Piece().GetCell()->coord);
-  else
-    gameBoard_->Input.HandleCombo(info);
+  else  // where they are now: they may have fallen meanwhile
+    gameBoard_->Input.HandleCombo({a->Piece().GetCell()->coord, b->Piece().GetCell()->coord});
 }
 
 }  // namespace DunmereGameBoard

@@ -91,7 +91,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   Step SwapAnim(SwapInputInfo info);
   Step SwapTwoVisualPieces(Ref<VisualPiece> a, Ref<VisualPiece> b, bool flipOrder);
   Step SwapSingle(Ref<VisualPiece> piece, Coord target);
-  Step ComboSwap(Ref<VisualPiece> a, Ref<VisualPiece> b, SwapInputInfo info);
+  Step ComboSwap(Ref<VisualPiece> a, Ref<VisualPiece> b);
 
   Asset<VisualBoardSettings> settings_;
   Ref<VisualSwapSettings> swapSettings_;
