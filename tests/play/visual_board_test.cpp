@@ -319,6 +319,7 @@ TEST_F(PowerPiecesOnScreen, ASeekerFliesAheadOfItsTrail) {
   board().Pieces.Remove(&shownAt({4, 4})->Piece());
   Piece* seeker = board().Pieces.CreatePieceAt("s", {4, 4});
   const engine::Place* body = visuals->GetVisualPiece(seeker)->place();
+  EXPECT_EQ(body->object()->get<VisualSeeker>()->skeletal->current(0)->name(), "spawn");
   board().Attacking()->DirectHit({.piece = seeker, .damage = 1, .attackInfo = {HitType::Power, {4, 4}}});
   ASSERT_TRUE(game.runUntil([&] { return engine::distance(body->position().xy(), {4, 4}) > 0.5f; }, 90));
   EXPECT_EQ(visuals->object()->getBelow<VisualSeekerTrail>()->place()->worldPosition(),

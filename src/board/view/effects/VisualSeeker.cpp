@@ -60,6 +60,7 @@ Step VisualSeekerTrail::AnimationLogic(EffectParameters) {
 
 void VisualSeeker::OnInitialized() {
   PowerPieceBody::OnInitialized();
+  PlaySpawnAnimation();  // also out of a chest
   hasPlayedImpactEffect_ = false;
   fiber_.Start(Logic());
   Piece().Busyness.BusyStateChanged.add(Ref<Component>(this), [this] {
