@@ -296,7 +296,9 @@ TEST_F(Economy, HomeFollowsThePlayerFromAnotherPhone) {
   game->step(2);
   const std::string play = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
   EXPECT_EQ(game->object(play)->getBelow<engine::Text>()->text(), "Level 30");
-  tap(play);
+  game->press(Game::centreOf(play)), game->step();
+  settings->SettingsSynced();  // brings nothing new
+  game->step(), game->release(), game->step(40);
   ASSERT_TRUE(levelscreen::enter(*game));
   levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(

@@ -34,12 +34,14 @@ PlayLevelWidgetController::PlayLevelWidgetController(IMainLevelStarter* mainLeve
       mainLevelProvider(*mainLevelProvider),
       playButtonFactoryRegistry(*playButtonFactoryRegistry),
       progressChanged_(mainProgressionModel->ProgressChanged.add([this] { OnProgressChanged(); })),
-      synced_(userSettings->SettingsSynced.add([this] { OnProgressChanged(); })) {}
+      synced_(userSettings->SettingsSynced.add([this] {
+        if (LevelNumber() != shownNumber_) OnProgressChanged();  // else a finger on the button would miss it
+      })) {}
 
 void PlayLevelWidgetController::InitializeComponent(IPlayLevelWidget* widget) {
   IPlayButton* button = CreatePlayButton();
   if (!button) return;
-  widget->SetPlayButton(button, LevelNumber());
+  widget->SetPlayButton(button, shownNumber_ = LevelNumber());
   widget->PlayButtonClicked.add([this] { OnPlayButtonClicked(); });
   registeredComponents.push_back(widget);
   widget->Destroyed.add([this, widget] { std::erase(registeredComponents, widget); });
@@ -64,8 +66,9 @@ void PlayLevelWidgetController::OnPlayButtonClicked() {
 }
 
 void PlayLevelWidgetController::OnProgressChanged() {
+  shownNumber_ = LevelNumber();
   for (IPlayLevelWidget* widget : registeredComponents)
-    widget->SetPlayButton(CreatePlayButton(), LevelNumber());
+    widget->SetPlayButton(CreatePlayButton(), shownNumber_);
 }
 
 }  // namespace Dunmere

@@ -50,6 +50,7 @@ class PlayLevelWidgetController final : public ComponentLifecycleHandler<IPlayLe
   IMainLevelProvider& mainLevelProvider;
   Factories& playButtonFactoryRegistry;
   std::vector<IPlayLevelWidget*> registeredComponents;
+  std::int32_t shownNumber_ = 0;
   engine::ScopedToken progressChanged_, synced_;
 };
 
