@@ -305,6 +305,10 @@ TEST_F(Economy, HomeFollowsThePlayerFromAnotherPhone) {
       levelscreen::collectUntil(*game, [&] { return get<IMainProgressionModel>()->Progress() == 30; }, 3000));
   settings->SettingsSynced();
   EXPECT_TRUE(levelscreen::collectUntil(*game, [&] { return shows("ChestKeyRewardView"); }, 3000));
+  settings->SettingsSynced();
+  EXPECT_EQ(get<IChestsModel>()->Chest()->EndLevel, 30) << "it is being opened";
+  EXPECT_TRUE(
+      levelscreen::collectUntil(*game, [&] { return get<IChestsModel>()->ChestProgression() == 31; }, 3000));
 }
 
 // Who has no name yet is asked for it at home, but not above a chest that opens.

@@ -144,6 +144,7 @@ struct Services {
   IAssetModel& assetModel;
   IChestFlowEvents& chestFlowEvents;
   IInputController& inputController;
+  std::weak_ptr<char> running;  // while a flow does
 };
 
 class ChestFlow final : public IFlow {
@@ -154,6 +155,8 @@ class ChestFlow final : public IFlow {
   // Everything is the player's from the first moment, whenever the game is closed. Each reward is made before
   // its items are given: it counts up from what there was.
   Step Run() override {
+    const auto running = std::make_shared<char>();
+    services.running = running;
     StandAtWonLevel();
     auto levelReward = Give(levelRewards, nullptr, "Level Completed");
     auto chest = services.chestsModel.Chest();
@@ -241,6 +244,7 @@ class ChestFlowFactory final : public IChestFlowFactory {
   std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<RewardPackage> levelRewards) override {
     return std::make_shared<ChestFlow>(services, std::move(levelRewards));
   }
+  bool IsRunning() const { return !services.running.expired(); }
 
  private:
   Services services;
@@ -255,7 +259,10 @@ struct Parts {
         retriever(definitions, icons),
         model(progression, retriever),
         flows({rewardFlows, model, progression, distributor, animations, widgets, assets, events, input}) {
-    synced = settings.SettingsSynced.add([this] { model.SyncProgression(); });
+    // The chest that is being opened stays until its flow moves the track on.
+    synced = settings.SettingsSynced.add([this] {
+      if (!flows.IsRunning()) model.SyncProgression();
+    });
   }
 
   AssetModel assets;
