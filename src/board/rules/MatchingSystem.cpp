@@ -24,6 +24,7 @@ MatchingSystem::MatchingSystem(GameBoard& gameBoard, const MatchDestinationFinde
     anySwapped_ |= piece->States.HasState<SwappedState>();  // a copy of one
   });
   gameBoard.Input.OnSwap.add([this] { anySwapped_ = true; });
+  gameBoard.Cells.EnabledCellsChanged.add([this] { isDirty_ = true; });  // a room may open with a match
 }
 
 void MatchingSystem::Start() {

@@ -56,6 +56,13 @@ TEST(LevelRegions, PiecesOfClosedRoomsAndAreasHaveTheirColours) {
   }
 }
 
+TEST(LevelRegions, AMatchClearsAsSoonAsItsRoomIsOpen) {
+  TextBoard b("GYGYB\nGYBGY\nYGYBG\nRRRGB\n",
+              {.records = regions(R"({"l":0,"r":4,"b":3,"t":3},{"l":0,"r":4,"b":0,"t":2})")});
+  EXPECT_TRUE(b.Settle());
+  EXPECT_EQ(b.Draw().find('R'), std::string::npos) << b.Draw();
+}
+
 TEST(LevelRegions, RoomsOutsideTheGridAreSkipped) {
   LogCatcher log;
   TextBoard b("GRB\nRBG\n",
