@@ -15,8 +15,9 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   SDL_SetMainReady();
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (!visible) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  // Ctrl-C closes a window in good order, and ends at once what runs unseen.
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, visible ? "0" : "1");
   // Left to itself, SDL would at last take a driver whose windows nobody can see.
   if (visible && !std::getenv("SDL_VIDEODRIVER")) {
     std::string drivers;
