@@ -178,6 +178,26 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
   EXPECT_EQ(owned("BoosterRocket") + owned("BoosterBomb"), 10) << "a continue places and costs none";
 }
 
+// A hasty finger asks for more while the choice closes: the offer goes with it.
+TEST_F(Boosters, AnOfferThatGoesSellsNothing) {
+  startAt(2);
+  get<IMainProgressionModelWriter>()->SetProgress(3);
+  for (const char* one : {"BoosterRocket", "BoosterBomb", "BoosterMagic"})
+    give(std::string(one) + "_Free", 0);
+  give("Coin", 1900);
+  openLevel();
+  const std::string button = "PreAttemptViewCollectGoal/Board/Boosters/PreGameBoosterButton";
+  ASSERT_TRUE(game->runUntil([&] { return game->object(button) != nullptr; }, 1200));
+  game->step(40);
+  const engine::Vec2 booster = Game::centreOf(button);
+  game->tap("PreAttemptViewCollectGoal/Board/Close"), game->tap(booster);
+  ASSERT_TRUE(game->object("BoosterRefillView"));
+  ASSERT_TRUE(game->runUntil([&] { return !game->object("PreAttemptViewCollectGoal"); }));
+  const engine::Vec2 refill = Game::centreOf("BoosterRefillView/Board/Refill");
+  while (game->object("BoosterRefillView")) game->tap(refill);
+  EXPECT_EQ(owned("Coin"), 1900);
+}
+
 TEST_F(Boosters, AreIntroducedAtHome) {
   startAt(4);
   get<IMainProgressionModelWriter>()->SetProgress(5);

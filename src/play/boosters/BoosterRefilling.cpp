@@ -102,8 +102,8 @@ class BoosterRefillViewController final : public IBoosterRefillViewController {
   Step SetupView(std::shared_ptr<IBoosterDefinition> boosterDefinition, std::int32_t cost,
                  std::string currencyId) override {
     view_ = assets_.CreateBoosterRefillView();
-    view_->RefillClicked.add([this] { clicked_ = refills_ = true; });
-    view_->ExitClicked.add([this] { clicked_ = true, refills_ = false; });
+    refillClicked_ = view_->RefillClicked.add([this] { clicked_ = refills_ = true; });
+    exitClicked_ = view_->ExitClicked.add([this] { clicked_ = true, refills_ = false; });
     viewPresentation_.ShowView(view_.get());
     co_yield view_->Initialize(std::move(boosterDefinition), cost, std::move(currencyId));
   }
@@ -127,6 +127,7 @@ class BoosterRefillViewController final : public IBoosterRefillViewController {
   IViewPresentation& viewPresentation_;
   IAssetModel& assets_;
   engine::Ref<BoosterRefillView> view_;
+  engine::ScopedToken refillClicked_, exitClicked_;  // the view may be pressed while it goes
   bool clicked_ = false, refills_ = false;
 };
 class IBoosterRefillViewControllerFactory {

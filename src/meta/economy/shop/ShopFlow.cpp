@@ -44,8 +44,8 @@ class ShopViewController final {
     created->Refresh(offersOf(configGetter));
     view.Show(created);
     dismissed = false;
-    created->BuyPressed.add([this](AnyPurchase purchase) { BuyPressed(std::move(purchase)); });
-    created->Dismissed().add([this] { dismissed = true; });
+    buyPressed_ = created->BuyPressed.add([this](AnyPurchase purchase) { BuyPressed(std::move(purchase)); });
+    dismissed_ = created->Dismissed().add([this] { dismissed = true; });
     while (!dismissed && view.IsHeld()) co_yield nullptr;
     if (!view.IsHeld()) co_return;
     view.Close(true);
@@ -63,6 +63,7 @@ class ShopViewController final {
   ConfigGetter configGetter;
   ShownView<IShopView> view{viewPresentation};
   bool dismissed = false;
+  engine::ScopedToken buyPressed_, dismissed_;  // the view may be pressed while it goes
 };
 
 class ShopSpinnerViewController final {
