@@ -162,6 +162,15 @@ TEST_F(Purchases, EndAsTheStoreEndsThem) {
   }
 }
 
+// The store sells again only what was consumed.
+TEST_F(Purchases, WhatCameLateCanBeBoughtAgainAtOnce) {
+  home(), openShop();
+  const std::int32_t before = coins();
+  storePlan().screens.push_back({.framesLate = 1});
+  buy(), buy();
+  EXPECT_EQ(coins() - before, 2000);
+}
+
 // What could not be consumed is listed again, and must not pay for the next attempt to buy it.
 TEST_F(Purchases, ArePaidOutOnceThoughTheStoreListsThemAgain) {
   home(), openShop();

@@ -58,6 +58,9 @@ struct Parts {
   const engine::ScopedToken unhandled{
       unhandledPurchases.UnhandledPurchase.add<&DeferredPurchaseScheduler::PurchaseSucceeded>(&scheduler)};
   Store store;
+  // What came late is consumed once the store has listed it; else it could not be bought again in this run.
+  const engine::ScopedToken late{scheduler.DeferredPurchaseReady.add(
+      [this](const PurchaseEventData&) { FiberCtrl::Pool().Run(store.UpdateStoreProducts({}), false); })};
   PurchaseFlowFactory flows;
   std::optional<ConfigProductUpdater> configProductUpdater;
 };
