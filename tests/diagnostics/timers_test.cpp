@@ -108,6 +108,9 @@ TEST(Timers, CountTheirWholeTimeAgainAfterAClockSetBack) {
   engine::App::current().setPaused(true), engine::App::current().setPaused(false);
   run.clock(30);
   EXPECT_EQ(run.timers().GetTimer("life")->GetTimeLeftInSeconds(), 30);
+  run.clock(61);
+  run.game.step(2);
+  EXPECT_EQ(run.expired, "life ") << "whatever the clock showed before";
 }
 
 TEST(Timers, LoseOnlyWhatCannotBeRead) {

@@ -1,6 +1,7 @@
 #include "diagnostics/timers/TimeTracker.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "engine/core/TimeSpan.h"
@@ -198,7 +199,9 @@ class TimeTracker final : public ITimeTracker {
     constexpr double updateInterval = 0.5;
     std::int64_t lastUpdateTime = time_.GetNow();
     while (true) {
-      if (std::int64_t now = time_.GetNow(); static_cast<double>(now - lastUpdateTime) >= updateInterval) {
+      // Also after a clock set back: no timer waits until it shows that time again.
+      const std::int64_t now = time_.GetNow();
+      if (std::abs(static_cast<double>(now - lastUpdateTime)) >= updateInterval) {
         HandleExpiredTimers();
         lastUpdateTime = now;
       }
