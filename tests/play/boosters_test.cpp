@@ -178,8 +178,8 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
   EXPECT_EQ(owned("BoosterRocket") + owned("BoosterBomb"), 10) << "a continue places and costs none";
 }
 
-// A hasty finger asks for more while the choice closes: the offer goes with it.
-TEST_F(Boosters, AnOfferThatGoesSellsNothing) {
+// A hasty finger asks for more while the choice closes: what it bought would be shown for ever.
+TEST_F(Boosters, AreNotOfferedWhileTheChoiceCloses) {
   startAt(2);
   get<IMainProgressionModelWriter>()->SetProgress(3);
   for (const char* one : {"BoosterRocket", "BoosterBomb", "BoosterMagic"})
@@ -191,11 +191,8 @@ TEST_F(Boosters, AnOfferThatGoesSellsNothing) {
   game->step(40);
   const engine::Vec2 booster = Game::centreOf(button);
   game->tap("PreAttemptViewCollectGoal/Board/Close"), game->tap(booster);
-  ASSERT_TRUE(game->object("BoosterRefillView"));
-  ASSERT_TRUE(game->runUntil([&] { return !game->object("PreAttemptViewCollectGoal"); }));
-  const engine::Vec2 refill = Game::centreOf("BoosterRefillView/Board/Refill");
-  while (game->object("BoosterRefillView")) game->tap(refill);
-  EXPECT_EQ(owned("Coin"), 1900);
+  EXPECT_TRUE(game->object("PreAttemptViewCollectGoal"));
+  EXPECT_FALSE(game->object("BoosterRefillView"));
 }
 
 TEST_F(Boosters, AreIntroducedAtHome) {

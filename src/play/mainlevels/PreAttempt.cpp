@@ -91,6 +91,7 @@ Step PreAttemptFlow::Run() {
   co_yield services_.viewStack.PushView(view, true);
   while (!closed && !play) co_yield nullptr;
   wasAbandoned_.set(closed);
+  boosters.reset();  // a purchase that begins now would be cut off
   if (object) {
     co_yield services_.viewStack.PopView(view, true);
     engine::destroy(object.get());
