@@ -136,9 +136,9 @@ TEST_F(Purchases, EndAsTheStoreEndsThem) {
     Screen screen;
     std::int32_t paid, paidAfterStart;
   } cases[] = {
-      {"no answer", {.answers = false}, 0, 0},
+      {"no answer: the store lists it at the next start", {.answers = false}, 0, 1000},
       {"an answer just after the return", {.framesLate = 0}, 1000, 1000},
-      {"an answer much later: consumed and not paid out", {.framesLate = 30}, 0, 0},
+      {"an answer much later", {.framesLate = 30}, 1000, 1000},
       {"cancelled by its state", {.sale = {.state = service::PurchaseState::Cancelled}}, 0, 0},
       {"refunded", {.sale = {.state = service::PurchaseState::Refunded}}, 0, 0},
       {"the purchase of another session", {.sale = {.payload = "other"}}, 1000, 1000},

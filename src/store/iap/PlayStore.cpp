@@ -142,7 +142,7 @@ class PlayStorePurchaseRequest final : public IStorePurchaseRequest {
       : billing(billing), processor(processor), consumeOnCompletion(consumeOnCompletion) {}
 
   Step Execute(IPurchaseSession session, EnumeratorResult<IPurchaseResult> result) override {
-    purchase.reset(), status = PurchaseStatus::Failed, receivedCallback = false, error = "";
+    purchase.reset(), status = PurchaseStatus::Failed, receivedCallback = isUnanswered = false, error = "";
     sessionId = session.Id;
     // The store sells nothing again that was not consumed.
     processor.ProcessQueue();
@@ -153,6 +153,7 @@ class PlayStorePurchaseRequest final : public IStorePurchaseRequest {
         billing.PurchaseSucceededEvent.add<&PlayStorePurchaseRequest::Succeeded>(this),
         billing.OnResumeNeverIgnoredEvent().add([this] {
           Log("IAPPlayStore/Purchase/handleOnResume");
+          isUnanswered = !receivedCallback;
           receivedCallback = true;
         })};
     billing.PushIgnoreNextOnResumeEventIfNoNewIntent();
@@ -164,6 +165,7 @@ class PlayStorePurchaseRequest final : public IStorePurchaseRequest {
       consumeOnCompletion.HoldConsumableUntilPurchaseCompleted(
           std::make_shared<PlayStoreConsumable>(*purchase, billing));
     IPurchaseResult outcome{status, error, session.Id};
+    outcome.IsUnanswered = isUnanswered;
     if (purchase) outcome.TransactionData = std::make_shared<PlayStoreTransactionData>(*purchase);
     result.set(std::move(outcome));
   }
@@ -193,7 +195,7 @@ class PlayStorePurchaseRequest final : public IStorePurchaseRequest {
   ConsumeOnPurchaseCompleted& consumeOnCompletion;
   std::optional<StorePurchase> purchase;
   PurchaseStatus status = PurchaseStatus::Failed;
-  bool receivedCallback = false;
+  bool receivedCallback = false, isUnanswered = false;
   std::string error, sessionId;
 };
 

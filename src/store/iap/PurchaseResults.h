@@ -49,6 +49,7 @@ struct PurchaseResult {
   std::optional<std::string> Error;
   std::string SessionId;
   TransactionDataPtr TransactionData = std::make_shared<EmptyTransactionData>();
+  bool IsUnanswered = false;  // the player came back before the store said anything: it may still sell
 };
 using IPurchaseResult = PurchaseResult;
 

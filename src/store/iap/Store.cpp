@@ -87,8 +87,8 @@ Step Store::Purchase(InAppProductPtr product, EnumeratorResult<IPurchaseResult> 
   activePurchases.Add(identifier);
   co_yield purchaser.Purchase(session, result);
   // From here to the goods nothing waits: they reach the disk together.
-  activePurchases.Remove(identifier);
   const IPurchaseResult& outcome = result;
+  if (!outcome.IsUnanswered) activePurchases.Remove(identifier);
   const bool succeeded = outcome.Status == PurchaseStatus::Succeeded;
   if (succeeded) activePurchases.RememberPaidOut(outcome.TransactionData->Id());
   if (succeeded && !user.IsPayingUser()) user.MarkAsPayingUser();

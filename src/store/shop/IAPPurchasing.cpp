@@ -46,8 +46,10 @@ class IAPPurchaseHandler final : public IPurchaseHandler {
     EnumeratorResult<IPurchaseResult> outcome;
     co_yield flow->DoPurchase(product, outcome);
     const IPurchaseResult& bought = outcome;
-    // The store will tell of these later: until then the record stays, and nothing is handed out.
-    if (bought.Status == PurchaseStatus::Initiated || bought.Status == PurchaseStatus::Deferred) co_return;
+    // The store may tell of these later: until then the record stays, and nothing is handed out.
+    if (bought.Status == PurchaseStatus::Initiated || bought.Status == PurchaseStatus::Deferred ||
+        bought.IsUnanswered)
+      co_return;
     pending.Remove(record);
     if (bought.Status == PurchaseStatus::Succeeded)
       result.set({true, product->Identifier(), bought.SessionId, bought.TransactionData->Id()});
