@@ -66,6 +66,10 @@ TEST(Boosters, PlacingSparesGoalsAndPowerPieces) {
   TextBoard full("vh\nbs\n");
   boosters(full).TriggerBooster("BoosterBomb", nowhere);  // finds no place
   EXPECT_EQ(count(full, "b"), 1);
+  TextBoard chest("Tv\n");
+  boosters(chest).TriggerBooster("BoosterMagic", nowhere);  // not what the chest would leave
+  EXPECT_EQ(chest.Draw(), "mv\n");
+  EXPECT_EQ(chest.Faults(), "");
 }
 
 TEST(Boosters, TheOthers) {

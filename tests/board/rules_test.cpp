@@ -210,6 +210,11 @@ TEST(Idle, HintOrShuffle) {
   EXPECT_NE(stuck.Draw(), "RGRG\nBYBY\nRGRG\nBYBY\n");
   EXPECT_FALSE(stuck.board->GetSystem<HintSystem>()->FoundHints().empty());
   EXPECT_EQ(stuck.Faults(), "");
+
+  // The swap that every shuffle prepares is barred by the net.
+  TextBoard held("RGBY\n", {.pieces = R"({"x":2,"y":0,"id":"f"})"});
+  held.Step(900);
+  EXPECT_FALSE(held.board->GetSystem<HintSystem>()->FoundHints().empty()) << held.Draw();
 }
 
 TEST(Recording, PlaysTheSameLevelAgain) {

@@ -141,3 +141,10 @@ TEST(Shuffle, LeavesNoPieceWithoutACellAsALastResort) {
   EXPECT_EQ(board.Pieces.GetMainPieceAt({0, 0}, AllCells)->Definition().id, "rock");
   EXPECT_TRUE(board.Pieces.GetMainPieceAt({1, 0}, AllCells));
 }
+
+TEST(Shuffle, TakesWhatAChestLeavesForTheNewPiece) {
+  TextBoard b("T\n");
+  b.Step(30);
+  EXPECT_EQ(b.Faults(), "");
+  EXPECT_NE(std::string("vhbs").find(b.Draw()[0]), std::string::npos) << b.Draw();
+}

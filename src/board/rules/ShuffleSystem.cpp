@@ -31,16 +31,23 @@ void ShuffleSystem::LoadLevelData(const LevelData&) {
   BuildInjectionFormations();
   neighbours_ = gameBoard_.Make<NeighborCache>(gameBoard_, OnlyEnabledCells);
   hints_.FailedToCreateHint.add([this] {
-    if (gameBoard_.Input.IsBoardInteractable() && !gameBoard_.Input.HasInputMaskActive()) DoShuffle();
+    if (!gameBoard_.Input.IsBoardInteractable() || gameBoard_.Input.HasInputMaskActive()) return;
+    ++timesWithoutMove_;
+    DoShuffle();
   });
+  gameBoard_.Input.MadeMove.add([this](const SwapInputInfo&) { timesWithoutMove_ = 0; });
 }
 
 void ShuffleSystem::DoShuffle() {
   shuffleRequested_ = true;
   if (!stability_.IsBoardStable()) return;
   shuffleRequested_ = false;
+  // Pieces that lie one swap from a match give no move where the swap itself is barred.
+  constexpr int mostTries = 3;
+  const bool isInVain = timesWithoutMove_ > mostTries;
+  if (isInVain) timesWithoutMove_ = 0;
   TryShufflePowers();
-  if (TryShuffleMoveColouredPieces() || TryShuffleColourChange() || TryInjectFallbackPiece())
+  if ((!isInVain && (TryShuffleMoveColouredPieces() || TryShuffleColourChange())) || TryInjectFallbackPiece())
     OnShuffleMadeChanges();
   else
     engine::logError("Failed to shuffle the pieces. We are stuck!");
@@ -261,8 +268,10 @@ bool ShuffleSystem::TryInjectFallbackPiece() {
              (!main || main == p);
     });
   if (victim == pieces.end()) return false;
-  Coord at = (*victim)->GetCell()->coord;
+  const Cell* cell = (*victim)->GetCell();
+  const Coord at = cell->coord;
   gameBoard_.Pieces.Remove(*victim);
+  if (cell->HasPieceInMainLayer()) return true;  // a chest leaves a power piece itself
   const auto& pool = settings_->fallbackPiecePool;
   gameBoard_.Pieces.CreatePieceAt(
       pool[static_cast<std::size_t>(random_->Range(0, static_cast<std::int32_t>(pool.size())))], at);

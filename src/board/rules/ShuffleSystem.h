@@ -75,6 +75,7 @@ class ShuffleSystem final : public ISystem,
   std::vector<MergeFormation> injection_;  // shapes one swap away from a match
   std::vector<Piece*> moving_;
   bool shuffleRequested_ = false;
+  int timesWithoutMove_ = 0;  // that none was found since the player's last one
 };
 
 }  // namespace DunmereGameBoard

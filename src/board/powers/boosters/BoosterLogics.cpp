@@ -74,9 +74,10 @@ Step ReplaceRandomPiece(GameBoard* gameBoard, std::string newPieceId,
                         std::function<void(Piece*)> onPieceCreated) {
   Cell* cell = GetLocationToSwap(*gameBoard);
   if (!cell) co_return;
-  Piece* old = cell->GetPiece();
-  gameBoard->Pieces.CollectForGoal(old);
-  gameBoard->Pieces.Remove(old);
+  while (Piece* old = cell->GetPiece()) {  // and what a chest leaves
+    gameBoard->Pieces.CollectForGoal(old);
+    gameBoard->Pieces.Remove(old);
+  }
   Piece* piece = gameBoard->Pieces.CreatePieceAt(newPieceId, cell->coord);
   onPieceCreated(piece);
   auto* drop = piece->Busyness.Set(gameBoard->Make<SpawnDropAnimationBusyState>());
