@@ -13,6 +13,7 @@
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "meta/world/map/MapCamera.h"
 #include "play/flow/PlayLevelFlow.h"
 #include "play/mainlevels/MainLevelRewards.h"
 #include "play/mainlevels/MainProgression.h"
@@ -285,7 +286,7 @@ TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
   int won = 0;
   std::set<std::string> fought;  // the first target of each stage
   auto pick = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
-  // The least memory in use on the way: some places need more than others.
+  // The least memory in use at home, in front of the town: other places need more or less.
   auto touch = [&](int minutes) {
     double least = 1e9;
     for (int frames = minutes * 3600, next = 0; frames > 0;) {
@@ -300,10 +301,12 @@ TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
       int pause = pick(30);
       game->step(pause);
       frames -= pause + 5;
+      levelscreen::idle();  // cuts off a lesson, which would wait for the right touch
       const auto* battle = board() ? board()->GetSystem<BattleTargetSystem>() : nullptr;
       if (battle && !battle->BattleTargetPieces().empty())
         fought.insert(battle->BattleTargetPieces().front()->Definition().id);
-      if (next % 20 == 0) least = std::min(least, memoryInUse());
+      if (!board() && get<Dunmere::Map::IMapCameraFactory>()->TryGetCurrentCamera())
+        least = std::min(least, memoryInUse());
       if (--next < -120 && board()) {
         next = 0;
         auto& inventory = *get<IInventoryService>();
@@ -311,7 +314,7 @@ TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
              {"Life", "BoosterRocket", "BoosterBomb", "BoosterMagic", "BoosterClearSingle"})
           inventory.Set(item, 5, std::nullopt);  // for an hour
         if (pick(4) == 0) {
-          // There shall be levels all the time, and none with a lesson: it would wait for the right touch.
+          // There shall be levels all the time.
           const char* following[] = {"Level009", "Level010", "Battle001", "Duel001", "Kraken001", "Crab001"};
           get<IMainProgressionModelWriter>()->SetProgress(play::place(following[pick(std::size(following))]) -
                                                           2);
