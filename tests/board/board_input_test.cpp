@@ -37,7 +37,25 @@ TEST_F(BoardInputTest, TapsAndSwapsBecomeMovesOrAreRefused) {
   input.HandleInput({{0, 1}, {0, 1}});
   EXPECT_EQ(told, "move[1,1][2,1]9 move[0,1][0,1]8 ");
   board.Step();
-  EXPECT_EQ(attacked, (std::vector<Coord>{{1, 1}, {1, 1}, {2, 1}, {0, 1}}));
+  EXPECT_EQ(attacked, (std::vector<Coord>{{1, 1}, {0, 1}, {1, 1}, {2, 1}}));
+}
+
+// Whether it lies, begins to fall or lands just now: it goes off for a move, or neither happens.
+TEST_F(BoardInputTest, APowerPieceGoesOffForAMoveAndNeverWithoutOne) {
+  int moves = 0;
+  for (int wait = 0; wait < 26; ++wait) {
+    TextBoard board("vRG\n.GR\n.RG\n.GR\n", {.moves = 10});
+    Piece* power = board.board->Pieces.GetMainPieceAt({0, 3}, AllCells);
+    board.Step(wait);
+    board.Tap(power->GetCell()->coord);
+    board.Tap(power->GetCell() ? power->GetCell()->coord : Coord::Zero);  // a second finger
+    const int used = 10 - board.moves.CurrentMoves();
+    moves += used;
+    ASSERT_TRUE(board.Settle());
+    EXPECT_EQ(power->IsRemoved() ? 1 : 0, used) << wait;
+  }
+  EXPECT_GT(moves, 2);
+  EXPECT_LT(moves, 26);
 }
 
 TEST_F(BoardInputTest, ASwapMarksBothPiecesAndMayChangeAColour) {

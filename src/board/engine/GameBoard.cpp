@@ -52,25 +52,31 @@ bool BoardInput::IsInputAllowed(const SwapInputInfo& info) const {
 
 void BoardInput::HandleInput(const SwapInputInfo& info, bool forceInput) {
   if (!forceInput && !IsBoardInteractable()) return;
-  bool tap = info.SingleCellClick();
-  if (tap ? Tap(info.From) : Swap(info.From, info.To))
+  if (info.SingleCellClick())
+    Tap(info);
+  else if (Swap(info.From, info.To))
     MadeMove(info);
-  else if (!tap)
-    InvokeInvalidSwap(info);
   else
-    InvalidTap(info.From);
+    InvokeInvalidSwap(info);
 }
 
-bool BoardInput::Tap(Coord at) {
+void BoardInput::Tap(const SwapInputInfo& info) {
+  const Coord at = info.From;
   engine::logInfo(fmt::format("Click {0}", at.ToString()));
   Cell* cell = gameBoard_.Cells.Get(at, OnlyEnabledCells);
-  if (!cell) return false;
   bool valid = false;
-  cell->IteratePieces(
-      [&](Piece* p) { valid |= Accepts(p->Definition().hitFlags, HitType::Click) && !p->IsBusy(); });
-  if (valid) lastClicked_ = at;
-  gameBoard_.Attacking()->CreateAttackScope(MatchColors::None)->AttackCell(at, HitType::Click, nullptr);
-  return valid;
+  if (cell)
+    cell->IteratePieces(
+        [&](Piece* p) { valid |= Accepts(p->Definition().hitFlags, HitType::Click) && !p->IsBusy(); });
+  if (valid) {
+    lastClicked_ = at;
+    MadeMove(info);
+  } else {
+    InvalidTap(at);
+  }
+  // At once: by the next step the piece may have landed and go off for no move, or have fallen away from one.
+  if (cell)
+    gameBoard_.Attacking()->CreateAttackScope(MatchColors::None)->DirectHitCell(at, HitType::Click, nullptr);
 }
 
 bool BoardInput::Swap(Coord a, Coord b) {

@@ -68,7 +68,7 @@ class BoardInput {
   engine::Event<const SwapInputInfo&> InvalidSwap;
 
  private:
-  bool Tap(Coord at);
+  void Tap(const SwapInputInfo& info);
   bool Swap(Coord a, Coord b);
 
   GameBoard& gameBoard_;
