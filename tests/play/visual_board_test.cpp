@@ -18,6 +18,7 @@
 #include "support/Game.h"
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
+#include "support/ShownBoard.h"
 
 using namespace DunmereGameBoard;
 
@@ -101,6 +102,25 @@ TEST_F(VisualBoardTest, ARefusedSwapSlidesBack) {
   EXPECT_EQ(b->place()->position(), restB);
   EXPECT_EQ(refusals, 1);
   EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves);
+}
+
+// While a piece slides into an empty cell another may fall into it.
+class SlideTest : public ShownBoard {};
+TEST_F(SlideTest, TakesNoPieceOutOfItsFall) {
+  int swaps = 0;
+  for (int wait = 3; wait < 10; ++wait) {
+    Show("R.\n..\n..\n.v\n");
+    Piece& falling = At({0, 3});
+    text->board->Input.OnSwap.add([&] {
+      ++swaps;
+      EXPECT_FALSE(falling.IsBusy() && falling.GetCell()->coord.x == 1) << wait;
+    });
+    auto at = [&](Coord cell) { return visuals->BoardPosToScreenPos(cell.ToVector2()); };
+    game.step(wait);
+    game.drag(at({1, 0}), at({0, 0}), 2);
+    game.step(40);
+  }
+  EXPECT_GT(swaps, 0);
 }
 
 TEST_F(VisualBoardTest, OnlyStraightDragsOfAPlayedBoardCount) {

@@ -272,7 +272,8 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
   }
   if (pieceB && pieceB->GetCell()) cellB = pieceB->GetCell(), info.To = cellB->coord;
   const auto& formations = SettingsOf<FormationSettings>(board).formations;
-  bool valid = pieceA->GetCell() && cellB && !pieceA->IsBusy() && (!pieceB || !pieceB->IsBusy()) &&
+  const Piece* other = cellB ? cellB->GetPiece() : nullptr;  // may have fallen into an empty cell meanwhile
+  bool valid = pieceA->GetCell() && cellB && !pieceA->IsBusy() && (!other || !other->IsBusy()) &&
                FormationChecking::WillSwapMakeMatch(info.From, info.To, cells, formations, *neighborCache_);
   if (valid) {
     board.Input.HandleInput(info);
