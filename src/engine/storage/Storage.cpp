@@ -63,39 +63,25 @@ void takeEntry(const std::string& key, const Value& value, Table& to) {
     throw FormatError(fmt::format("\"{}\" is no entry", key));
 }
 
-// The entries of a damaged document as texts, cut at the commas between them. False when its end is missing.
+// The entries of a damaged document as texts. Each begins a line, which no damage inside another one hides.
+// False when the document's end is missing.
 bool cutEntries(std::string_view text, std::vector<std::string_view>& parts) {
-  std::size_t from = text.find('{') + 1;
-  int depth = 0;
-  bool quoted = false;
-  for (std::size_t i = from - 1; i < text.size(); ++i) {
-    char c = text[i];
-    bool next = !quoted && c == ',' && depth == 1;
-    if (quoted && c == '\\') {
-      ++i;
-    } else if (c == '"') {
-      quoted = !quoted;
-    } else if (quoted && c == '\n') {  // no text holds a line end: its last quote is lost
-      quoted = false;
-      next = depth == 1;
-    } else if (!quoted && (c == '{' || c == '[')) {
-      ++depth;
-    } else if (!quoted && (c == '}' || c == ']')) {
-      next = --depth == 0;
-    }
-    if (!next) continue;
-    parts.push_back(text.substr(from, i - from));
-    from = i + 1;
-    if (depth == 0) return true;
+  constexpr std::string_view start = "\n \"", end = "\n}";
+  const std::size_t last = text.rfind(end);
+  const bool whole = last != text.npos && text.find_first_not_of("\n", last + end.size()) == text.npos;
+  if (whole) text = text.substr(0, last);
+  for (std::size_t at = text.find(start), next; at != text.npos; at = next) {
+    next = text.find(start, at + 1);
+    std::string_view part = text.substr(at, next - at);
+    if (part.ends_with(',')) part.remove_suffix(1);
+    parts.push_back(part);
   }
-  if (from > 0) parts.push_back(text.substr(std::min(from, text.size())));
-  return false;
+  return whole;
 }
 
 struct Reading {
   Table entries;
   std::string fault;  // the first one; empty for a sound document
-  std::string lost;   // the texts of faulty entries
   bool whole = true;
 };
 
@@ -118,8 +104,7 @@ Reading readEntries(const std::string& name) {
     try {
       Value entry = readJson(fmt::format("{{{}}}", part), name);
       for (const auto& [key, value] : *entry.asTable()) takeEntry(key, value, result.entries);
-    } catch (const std::exception&) {
-      result.lost += part;
+    } catch (const std::exception&) {  // told with the first fault
     }
   }
   return result;
@@ -147,9 +132,9 @@ void readStore(Store& s) {
   }
   if (!newest.whole && !before.entries.empty())
     s.entries = std::move(before.entries);
-  else
+  else  // one that was erased just then returns too: the damage may have taken any name
     for (const auto& [key, value] : before.entries)
-      if (!s.entries.has(key) && newest.lost.find(key) != std::string::npos) s.entries.set(key, value);
+      if (!s.entries.has(key)) s.entries.set(key, value);
   logError(fmt::format("{}. The damaged store is kept as {}; {} entries go on", newest.fault,
                        setAside(file()), s.entries.size()));
   s.changed = true;
