@@ -106,6 +106,17 @@ TEST_F(Lessons, ARocketIsMadeAndThenTapped) {
   EXPECT_TRUE(game->runUntil([&] { return !says(tapIt); }, 600));
 }
 
+TEST_F(Lessons, OneThatIsDueWaitsForThePauseMenu) {
+  open(6);
+  game->step(30);
+  game->tap("PlayLevelView/Interface/CollectGoalUI/Pause");
+  game->step(120);
+  EXPECT_EQ(spoken(), "");
+  game->tap("PauseLevelView/Board/Buttons/Resume");
+  EXPECT_TRUE(teaches());
+  EXPECT_FALSE(board()->GameboardPausing.IsPaused());
+}
+
 TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
   for (int progress : {0, 2, 5, play::place("Level021") - 1}) {
     SCOPED_TRACE(progress);

@@ -78,7 +78,7 @@ void DynamicTutorialSystem::TryShow() {
 
 Step DynamicTutorialSystem::TryShowDynamicTutorial() {
   co_yield nullptr;
-  while (!gameBoard.Stability()->IsBoardStable()) co_yield nullptr;
+  while (gameBoard.GameboardPausing.IsPaused() || !gameBoard.Stability()->IsBoardStable()) co_yield nullptr;
   if (gameBoard.MovesTracker.CurrentMoves() == 0 || beingShown_ ||
       gameBoard.GetSystem<IGoalsTracker>()->CompletedAllGoals())
     co_return;
@@ -111,6 +111,8 @@ Step DynamicTutorialSystem::Show(ScenarioValidityInfo info) {
   TutorialRunner runner(gameBoard, *visuals, listener);
   runner.Start({step});
   while (runner.IsRunning()) {
+    // Its darkness would cover the pause menu, and nobody could leave either.
+    while (gameBoard.GameboardPausing.IsPaused()) co_yield nullptr;
     runner.Step();
     if (beingShown_ == visuals.get() && !listener->IsTutorialLogicRunning()) leave();
     co_yield nullptr;
