@@ -4,6 +4,7 @@
 
 #include "engine/animation/SkeletalRenderer.h"
 #include "engine/canvas/Canvas.h"
+#include "engine/core/Environment.h"
 #include "foundation/fibers/FiberAnimation.h"
 
 namespace Dunmere::Chests {
@@ -39,6 +40,9 @@ static void fill(Object* dot, RectPlace* parent) {
 }
 
 void ChestProgressionWidget::frame() {
+  for (const Ref<engine::CanvasGroup>& group : fadingGroups)
+    if (group && !opening_)
+      group->setAlpha(std::min(1.f, group->alpha() + engine::environment().delta / 0.2f));
   for (const ProgressBar& bar : progressBars) {
     if (!bar.Bar) continue;
     const auto levels = float(bar.EndLevel - bar.StartLevel);
@@ -78,6 +82,9 @@ void ChestProgressionWidget::RefreshChest(const Chest* chest, const Chest* previ
 void ChestProgressionWidget::RefreshProgression(const Chest*, std::int32_t progress,
                                                 bool isOpeningLastReward) {
   currentProgress = float(progress);
+  opening_ = isOpeningLastReward;
+  for (const Ref<engine::CanvasGroup>& group : fadingGroups)
+    if (group && opening_) group->setAlpha(0);
   for (const Ref<Object>& pivot : hideablePivots)
     if (pivot) pivot->setActive(!isOpeningLastReward);
   for (const Dot& dot : rewardDots) UpdateProgress(*dot, float(progress));
@@ -160,7 +167,11 @@ const VisualChestInfo* VisualChestDatabase::TryGetChestInfo(const std::string& i
 }
 
 void VisualChestInstantiator::CreateChest(Object* prefab) {
-  RemoveChest();
+  auto* leaving = instance ? instance->get<ChestPivotAligner>() : nullptr;
+  if (auto* chest = leaving ? instance->get<VisualChest>() : nullptr)
+    chest->leaves = true, leaving->Leave();
+  else
+    RemoveChest();
   instance = engine::instantiate(prefab);
   if (auto* aligner = instance->get<ChestPivotAligner>()) {
     aligner->targetTransform = object()->place();
@@ -169,6 +180,8 @@ void VisualChestInstantiator::CreateChest(Object* prefab) {
 }
 
 void ChestPivotAligner::late() {
+  if (leaves_ && (!targetTransform || (left_ -= engine::environment().delta / 0.2f) <= 0))
+    return engine::destroy(object());
   if (!targetTransform) return;
   object()->place()->setWorldPosition(targetTransform->worldPosition());
   object()->place()->setWorldRotation(targetTransform->worldRotation());
@@ -176,7 +189,7 @@ void ChestPivotAligner::late() {
   if (const int layer = targetTransform->object()->layer(); object()->layer() != layer)
     object()->setLayer(layer, true);
   // It fades with what it stands among.
-  float alpha = 1;
+  float alpha = left_;
   for (auto* group : targetTransform->object()->getAllAbove<engine::CanvasGroup>()) alpha *= group->alpha();
   if (std::exchange(alpha_, alpha) == alpha) return;
   for (auto* figure : object()->getAllBelow<engine::SkeletalRenderer>(true)) figure->color.a = alpha;

@@ -99,9 +99,9 @@ class IChestProgressionWidget {
 class ChestProgressionWidget final : public engine::Component, public IChestProgressionWidget {
  public:
   void fields(Fields& f) override {
-    f("anchor", anchor), f("hideablePivots", hideablePivots), f("moveProgressCurve", moveProgressCurve),
-        f("moveDotDuration", moveDotDuration), f("moveDotHorizontalCurve", moveDotHorizontalCurve),
-        f("moveDotVerticalCurve", moveDotVerticalCurve);
+    f("anchor", anchor), f("hideablePivots", hideablePivots), f("fadingGroups", fadingGroups),
+        f("moveProgressCurve", moveProgressCurve), f("moveDotDuration", moveDotDuration),
+        f("moveDotHorizontalCurve", moveDotHorizontalCurve), f("moveDotVerticalCurve", moveDotVerticalCurve);
   }
   void frame() override;
   void Initialize(IAssetModel* assets) override { assetModel = assets; }
@@ -110,7 +110,8 @@ class ChestProgressionWidget final : public engine::Component, public IChestProg
   Step AnimateFromToProgress(float fromProgress, float toProgress) override;
 
   Ref<Place> anchor;
-  std::vector<Ref<Object>> hideablePivots;  // not seen while the chest is opened
+  std::vector<Ref<Object>> hideablePivots;             // not seen while the chest is opened
+  std::vector<Ref<engine::CanvasGroup>> fadingGroups;  // neither are these, and they come back softly
   engine::Curve moveProgressCurve;
   float moveDotDuration = 0;
   engine::Curve moveDotHorizontalCurve, moveDotVerticalCurve;
@@ -137,6 +138,7 @@ class ChestProgressionWidget final : public engine::Component, public IChestProg
   std::vector<Dot> rewardDots;
   IAssetModel* assetModel = nullptr;
   float currentProgress = 0;  // in levels
+  bool opening_ = false;
 };
 
 // --- the chest -------------------------------------------------------------------------------------------
@@ -163,11 +165,14 @@ class VisualChest final : public engine::Component, public IVisualChest {
         f("effectOpenAnimation", effectOpenAnimation);
   }
   void Open() override { animator->play(openAnimation), effectAnimator->play(effectOpenAnimation); }
-  void FallDown() override { animator->play(fallDownAnimation); }
+  void FallDown() override {
+    if (!leaves) animator->play(fallDownAnimation);
+  }
   void SpawnKey() override { animator->play(spawnKeyAnimation); }
 
   Ref<engine::Animator> animator, effectAnimator;
   std::string openAnimation, fallDownAnimation, spawnKeyAnimation, effectOpenAnimation;
+  bool leaves = false;  // another one has come in its place
 };
 struct VisualChestInfo {
   std::string id, resourcePath;
@@ -213,11 +218,13 @@ class ChestPivotAligner final : public engine::Component {
  public:
   void fields(Fields& f) override { f("targetTransform", targetTransform); }
   void late() override;
+  void Leave() { leaves_ = true; }  // fades, and is gone
 
   Ref<Place> targetTransform;
 
  private:
-  float alpha_ = 1;
+  float alpha_ = 1, left_ = 1;
+  bool leaves_ = false;
 };
 class ChestPlayParticleEffect final : public engine::Component {
  public:

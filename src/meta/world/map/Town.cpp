@@ -13,6 +13,7 @@
 #include "meta/world/map/Map.h"
 #include "meta/world/tasks/TaskViews.h"
 #include "play/mainlevels/MainLevels.h"
+#include "ui/animations/ElementAnimation.h"
 #include "ui/localization/L.h"
 #include "ui/screens/MainView.h"
 #include "ui/screens/SharedViewControllers.h"
@@ -143,7 +144,10 @@ class TownSystem final {
 
   Step KeepWindow() {
     for (;; co_yield nullptr) {
-      if (!window_.get() || !stands_) continue;
+      if (!window_.get() || !stands_) {
+        stillSeen_ = window_.get() != nullptr;
+        continue;
+      }
       if (!camera_) OpenWindow();
       const bool free = dynamic_cast<MainScreen::MainView*>(viewStack_.TopView());  // no view above it
       changing_ = std::max(0.f, changing_ - engine::environment().delta);
@@ -177,8 +181,17 @@ class TownSystem final {
     paused_ = window_.get()->Paused.add([this] {
       if (place_ && cameras_.TryGetCurrentCamera()) place_->Save();
     });
-    if (window_.get()->still) window_.get()->still->setActive(false);
+    if (const auto still = window_.get()->still) {
+      if (std::exchange(stillSeen_, false))
+        fibers_.Run(Uncover(still));
+      else
+        still->object()->setActive(false);
+    }
     engine::input::setMultiTouch(true), engine::input::setMouseTouches(true);
+  }
+  static Step Uncover(engine::Ref<engine::CanvasGroup> still) {
+    co_yield UIFadeUtility::FadeCanvasGroup(still, 1, 0, 0.25f);
+    if (still) still->object()->setActive(false);
   }
   void CloseWindow() {
     if (!camera_) return;
@@ -196,7 +209,7 @@ class TownSystem final {
   std::shared_ptr<Story> story_;
   Present<TownStage> stage_;
   Present<TownWindow> window_;
-  bool stands_ = false, showsTasks_ = false;
+  bool stands_ = false, showsTasks_ = false, stillSeen_ = false;
   float changing_ = 0;  // seconds in which a new look is still coming
   Map::IMapCamera* camera_ = nullptr;
   std::unique_ptr<Map::MapCameraPersistance> place_;

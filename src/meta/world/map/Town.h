@@ -20,7 +20,7 @@ class TownWindow final : public engine::Component {
   engine::Event<> Paused;
   engine::Ref<Map::TouchArea> touchArea;
   engine::Ref<engine::CanvasGroup> interface;  // makes room while a task is played
-  engine::Ref<engine::Object> still;           // what is seen until the town is there
+  engine::Ref<engine::CanvasGroup> still;      // what is seen until the town is there
 };
 
 }  // namespace Dunmere::Town
