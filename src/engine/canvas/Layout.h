@@ -12,6 +12,7 @@ class LayoutElement final : public Component {
         f("flexible", flexible);
   }
   void enabledChanged(bool) override { changed(); }
+  void fieldsWritten() override { changed(); }  // by a clip
   bool ignoreLayout() const { return ignoreLayout_; }
   void setIgnoreLayout(bool ignore) { ignoreLayout_ = ignore, changed(); }
   void changed();
