@@ -6,6 +6,7 @@
 #include "foundation/composition/Producer.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "play/mainlevels/MainProgression.h"
+#include "ui/localization/L.h"
 #include "ui/screens/MainView.h"
 #include "ui/views/ViewPresentation.h"
 
@@ -111,9 +112,9 @@ const IBoosterUnlockViewDatabaseEntry* BoosterUnlockViewDatabase::GetEntryMatchi
 
 void BoosterUnlockView::Initialize(const IBoosterUnlockViewDatabaseEntry& entry,
                                    const engine::Asset<engine::Sprite>& boosterSprite) {
-  titleLabel->setText(entry.Title());
-  subtitleLabel->setText(entry.Subtitle());
-  bodyLabel->setText(entry.Body());
+  titleLabel->setText(L::Get(entry.Title()));
+  subtitleLabel->setText(L::Get(entry.Subtitle()));
+  bodyLabel->setText(L::Get(entry.Body()));
   amountLabel->setText(std::to_string(entry.AmountToGiveForFree()));
   boosterIcon->setSprite(boosterSprite);
   button->clicked.add(engine::Ref<engine::Component>(this), [this] { isDone_ = true; });
