@@ -171,6 +171,18 @@ TEST_F(Purchases, WhatCameLateCanBeBoughtAgainAtOnce) {
   EXPECT_EQ(coins() - before, 2000);
 }
 
+// The store refuses what it has sold already; that is still paid out when it lists it.
+TEST_F(Purchases, WithoutAnAnswerOutlastFurtherAttempts) {
+  home(), openShop();
+  const std::int32_t before = coins();
+  storePlan().screens.push_back({.answers = false});
+  buy(), buy();
+  EXPECT_EQ(coins(), before);
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(coins() - before, 1000 * sold());
+}
+
 // What could not be consumed is listed again, and must not pay for the next attempt to buy it.
 TEST_F(Purchases, ArePaidOutOnceThoughTheStoreListsThemAgain) {
   home(), openShop();

@@ -84,12 +84,14 @@ Step Store::Purchase(InAppProductPtr product, EnumeratorResult<IPurchaseResult> 
   }
 
   const std::string identifier = product->Identifier();
+  // An earlier attempt without an answer may have been paid for; the store then refuses this one.
+  const bool isOneUnanswered = activePurchases.HasActivePurchase(identifier);
   activePurchases.Add(identifier);
   co_yield purchaser.Purchase(session, result);
   // From here to the goods nothing waits: they reach the disk together.
   const IPurchaseResult& outcome = result;
-  if (!outcome.IsUnanswered) activePurchases.Remove(identifier);
   const bool succeeded = outcome.Status == PurchaseStatus::Succeeded;
+  if (succeeded || !(isOneUnanswered || outcome.IsUnanswered)) activePurchases.Remove(identifier);
   if (succeeded) activePurchases.RememberPaidOut(outcome.TransactionData->Id());
   if (succeeded && !user.IsPayingUser()) user.MarkAsPayingUser();
   completedNotifier.NotifyAll(*product, outcome);
