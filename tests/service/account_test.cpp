@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
@@ -132,6 +132,34 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
                          ->begin()
                          ->second["privateSettings"]["in"]["it"]["Coin"]
                          .number());
+  }
+}
+
+// The service has taken it, or has not: the player can't know.
+TEST(Account, WhatWasSentCountsOnceThoughTheAnswerIsLost) {
+  Folder cloud, storage;
+  service::LocalService service(cloud.path());
+  service.keepRequests();
+  std::int32_t coins = 0;
+  for (const char* path : {"/game/v1/user-settings/create", "/game/v2/user-settings/patch"}) {
+    {
+      Phone phone(storage, "Anna");
+      phone.items().Add("Coin", -100);
+      const service::Outgoing cut{.cut = true};
+      service.always(path, cut);
+      phone.signIn();
+      service.always(path, {});
+      ASSERT_THAT(service.answer(service.received(path).back()).body,
+                  testing::HasSubstr(R"("userSettings")"));
+      service.always(path, cut);
+      phone.items().Add("Coin", -50);
+      coins = phone.items().Get("Coin");
+      phone.synchronize();  // a patch doesn't arrive
+    }
+    service.always(path, {});
+    Phone phone(storage, "Anna");
+    phone.synchronize();
+    EXPECT_EQ(phone.items().Get("Coin"), coins) << path;
   }
 }
 

@@ -119,6 +119,7 @@ Step PatchRequestRunner::PatchCloudData(EnumeratorResult<PatchCloudDataResult> r
   info("PATCH UNSET: {}", JSON::MiniJsonExtensions::toPrettyJson(unset));
   auto request =
       requests.CreateUserSettingsPathRequest({cloud.Get()->Version, set, unset}, RequestPriority::Default);
+  cloud.RememberSent();
   co_yield request->Execute();
   PatchCloudDataResult patched(request->GetResponse());
   using State = QuellarModules::UserSettings::PatchCloudDataState;
@@ -139,6 +140,7 @@ Step CreateRequestRunner::CreateCloudData(EnumeratorResult<std::shared_ptr<Creat
   UserSettingsDTO document;
   document.PrivateSettings = local.GetPrivateSettings(), document.PublicSettings = local.GetPublicSettings();
   auto request = requests.CreateUserSettingsCreateRequest({document}, RequestPriority::Default);
+  cloud.RememberSent();
   co_yield request->Execute();
   auto created = std::make_shared<CreateCloudDataResult>(request->GetResponse());
   if (!created->Successful || !created->UserSettingsContainer.UserSettings) {

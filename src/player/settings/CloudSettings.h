@@ -280,7 +280,7 @@ class IPatchRequestRunner {
 };
 class PatchRequestRunner final : public IPatchRequestRunner {
  public:
-  PatchRequestRunner(IRequestFactory& requests, IChangeDetector& changes, const ICloudDataCache& cloud)
+  PatchRequestRunner(IRequestFactory& requests, IChangeDetector& changes, ICloudDataCache& cloud)
       : requests(requests), changes(changes), cloud(cloud) {}
   Step PatchCloudData(EnumeratorResult<PatchCloudDataResult> result) override;
   bool ShouldPatch() override { return cloud.HasCachedData() && changes.AnyLocalChanges(); }
@@ -288,7 +288,7 @@ class PatchRequestRunner final : public IPatchRequestRunner {
  private:
   IRequestFactory& requests;
   IChangeDetector& changes;
-  const ICloudDataCache& cloud;
+  ICloudDataCache& cloud;
 };
 
 class ICreateRequestRunner {

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <map>
 
 #include "engine/resources/Resources.h"
+#include "engine/storage/Codecs.h"
 #include "engine/storage/Storage.h"
 #include "engine/types/TypeName.h"
 #include "foundation/collections/HashtableDifference.h"
@@ -70,6 +72,26 @@ Value copyOf(const Value& value) {
 
 Value storedTable(std::string_view name) {
   return MiniJsonExtensions::hashtableFromJson(QuellarPlayerPrefs::GetSignedString(name, ""));
+}
+
+// The same for the same content, in whatever order the members come.
+void addContent(const Value& value, std::string& to) {
+  if (const Table* table = value.asTable()) {
+    std::map<std::string, const Value*> members;
+    for (const auto& [key, member] : *table) members[key] = &member;
+    for (const auto& [key, member] : members) to += "{" + key + ":", addContent(*member, to);
+    to += "}";
+  } else if (const engine::List* list = value.asList()) {
+    for (const Value& one : *list) to += "[", addContent(one, to);
+    to += "]";
+  } else {
+    to += value.isNumber() ? fmt::format("{}", value.number()) : jsonEncode(value);
+  }
+}
+std::string digestOf(const Value& privateTable, const Value& publicTable) {
+  std::string content;
+  addContent(privateTable, content), addContent(publicTable, content);
+  return engine::codecs::toHex(engine::codecs::sha1(content));
 }
 
 const Value& memberOf(const Value& document, const char* name) {
@@ -267,10 +289,30 @@ void UserSettingsManager::Set(std::optional<UserSettingsDTO> document) {
   cloudSettings = std::move(document);
   QuellarPlayerPrefs::SetSignedString(PREFS_CACHED_CLOUD_USER_SETTINGS,
                                       cloudSettings ? JsonSerializer::Encode(*cloudSettings) : "");
+  QuellarPlayerPrefs::SetSignedString(PREFS_SENT_USER_SETTINGS, "[]");
   QuellarPlayerPrefs::Save();
 }
 
+// On the disk before it goes: the game may be killed while the cloud already has it.
+void UserSettingsManager::RememberSent() {
+  SaveLocalSettings();
+  engine::List sent = SentDocuments();
+  sent.push_back(digestOf(TableOf(false), TableOf(true)));
+  if (sent.size() > 50) sent.erase(sent.begin());
+  QuellarPlayerPrefs::SetSignedString(PREFS_SENT_USER_SETTINGS, jsonEncode(sent));
+  engine::storage::saveToDisk();
+}
+
+engine::List UserSettingsManager::SentDocuments() {
+  const Value stored = jsonDecode(QuellarPlayerPrefs::GetSignedString(PREFS_SENT_USER_SETTINGS, "[]"));
+  return stored.isList() ? *stored.asList() : engine::List();
+}
+
 void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFromCloud) {
+  if (const engine::List sent = SentDocuments();
+      std::ranges::find(sent, Value(digestOf(settingsFromCloud.PrivateSettings,
+                                             settingsFromCloud.PublicSettings))) != sent.end())
+    return Set(settingsFromCloud);
   Value privateTable = copyOf(settingsFromCloud.PrivateSettings),
         publicTable = copyOf(settingsFromCloud.PublicSettings);
   if (data_.versionConverter) data_.versionConverter(privateTable, publicTable);

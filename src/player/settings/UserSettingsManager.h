@@ -37,6 +37,9 @@ class ICloudDataCache {
   virtual bool HasCachedData() const = 0;
   virtual const std::optional<UserSettingsDTO>& Get() const = 0;
   virtual void Set(std::optional<UserSettingsDTO> document) = 0;  // stored at once
+  // The records are about to be sent as they are. Should the answer be lost, the cloud's document is known by
+  // this, and what was earned here isn't merged as if another phone had earned the same.
+  virtual void RememberSent() = 0;
 };
 
 class IDataMerger {
@@ -88,6 +91,7 @@ class UserSettingsManager final : public IUserSettings,
                                         "UserSettingsManagerLocalPublicUserSettings",
                                     PREFS_CACHED_CLOUD_USER_SETTINGS =
                                         "UserSettingsManagerCachedCloudUserSettings",
+                                    PREFS_SENT_USER_SETTINGS = "UserSettingsManagerSentUserSettings",
                                     DATA_VERSION_KEY = "_settingsVersion";
   static UserSettingsManager* Instance;  // the one made last; for commands
 
@@ -123,6 +127,7 @@ class UserSettingsManager final : public IUserSettings,
     return Instance->GetFriendSettings<T>(cloudUser);
   }
   void Set(std::optional<UserSettingsDTO> document) override;
+  void RememberSent() override;
 
   void MergeLocalWithData(const UserSettingsDTO& settingsFromCloud) override;
   bool AnyLocalChanges() override;
@@ -138,6 +143,7 @@ class UserSettingsManager final : public IUserSettings,
     SettingsProvider provider;
     Record live;
   };
+  static engine::List SentDocuments();  // digests of those whose answer has not come
   IPersistableState<>* GetSettings(const std::type_info& type) override;
   Record GetFriendSettings(const std::type_info& type, const CloudUser& user) override;
   void ResetSettings(const std::type_info& type) override;
