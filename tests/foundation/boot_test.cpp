@@ -280,6 +280,23 @@ TEST_F(BootTest, ASignedTextThatWasChangedReadsAsItsDefault) {
   EXPECT_EQ(log->count(engine::LogType::Exception), 0);
 }
 
+TEST_F(BootTest, ADamagedTextIsWhatItWasBefore) {
+  start();
+  PlayerPrefsSignedString text("Domain", "Key");
+  text.Save("hello");
+  engine::storage::saveToDisk();
+  text.Save("hello again");
+  engine::storage::saveToDisk();
+  const std::string file = folder.path() + "/store/store.json";
+  std::string stored = engine::resources::readFile(file);
+  stored[stored.find("again")] = 'A';
+  folder.write("store/store.json", stored);
+  restart();
+  EXPECT_EQ(text.Load(), "hello");
+  restart();
+  EXPECT_EQ(text.Load(), "hello");
+}
+
 TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
   Constants::SHARED_GAME_SECRET.clear();
   start();

@@ -22,6 +22,7 @@ namespace {
 struct Store {
   std::string folder;
   Table entries;  // integers, doubles (floats) and texts
+  Table before;   // those of the version before the one that was opened
   bool changed = false;
 };
 
@@ -120,20 +121,25 @@ std::string setAside(const std::string& name) {
 }
 
 void readStore(Store& s) {
-  bool stands = std::filesystem::exists(file());
-  Reading newest, before;
+  const bool stands = std::filesystem::exists(file());
+  Reading newest;
   if (stands) newest = readEntries(file());
+  const bool sound = stands && newest.fault.empty();
   s.entries = std::move(newest.entries);
-  if (stands && newest.fault.empty()) return;
-  if (std::filesystem::exists(fileBefore())) before = readEntries(fileBefore());
+  try {
+    if (std::filesystem::exists(fileBefore())) s.before = readEntries(fileBefore()).entries;
+  } catch (const InputOutputError&) {
+    if (!sound) throw;
+  }
+  if (sound) return;
   if (!stands) {  // nothing yet, or a save that ended before its last step
-    s.entries = std::move(before.entries);
+    s.entries = s.before;
     return;
   }
-  if (!newest.whole && !before.entries.empty())
-    s.entries = std::move(before.entries);
+  if (!newest.whole && !s.before.empty())
+    s.entries = s.before;
   else  // one that was erased just then returns too: the damage may have taken any name
-    for (const auto& [key, value] : before.entries)
+    for (const auto& [key, value] : s.before)
       if (!s.entries.has(key)) s.entries.set(key, value);
   logError(fmt::format("{}. The damaged store is kept as {}; {} entries go on", newest.fault,
                        setAside(file()), s.entries.size()));
@@ -146,6 +152,7 @@ void open(const std::string& folder) {
   Store& s = store();
   s.folder = folder.empty() ? userFolder() : folder;
   s.entries.clear();
+  s.before.clear();
   s.changed = false;
   std::error_code fault;
   std::filesystem::create_directories(s.folder, fault);
@@ -172,6 +179,10 @@ float getFloat(std::string_view key, float otherwise) {
 std::string getText(std::string_view key, std::string_view otherwise) {
   const Value* v = store().entries.find(key);
   return v ? v->text(otherwise) : std::string(otherwise);
+}
+std::string textBefore(std::string_view key) {
+  const Value* v = store().before.find(key);
+  return v ? v->text() : std::string();
 }
 void setInt(std::string_view key, std::int32_t value) {
   set(key, static_cast<std::int64_t>(value));

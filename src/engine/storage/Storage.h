@@ -20,6 +20,8 @@ const std::string& persistentFolder();
 std::int32_t getInt(std::string_view key, std::int32_t otherwise = 0);
 float getFloat(std::string_view key, float otherwise = 0);
 std::string getText(std::string_view key, std::string_view otherwise = {});
+// As the version before had it when the store was opened: for who finds a text damaged that reads well.
+std::string textBefore(std::string_view key);
 void setInt(std::string_view key, std::int32_t value);
 void setFloat(std::string_view key, float value);
 void setText(std::string_view key, std::string value);

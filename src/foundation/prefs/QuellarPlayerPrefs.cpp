@@ -1,7 +1,10 @@
 #include "foundation/prefs/QuellarPlayerPrefs.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "engine/core/App.h"
 #include "engine/core/Environment.h"
@@ -24,6 +27,17 @@ constexpr std::string_view ownSecret = "secret", olderEntries = "signed before t
 
 std::string sign(std::string_view secret, std::string_view value, std::string_view salt) {
   return engine::codecs::toHex(engine::codecs::hmacSha256(secret, std::string(value) + std::string(salt)));
+}
+
+// A signed text without its signature; none when that is not its own.
+std::optional<std::string> verified(std::string_view stored, std::string_view name) {
+  if (stored.size() < signatureLength) return {};
+  const std::string_view value = stored.substr(0, stored.size() - signatureLength);
+  for (const std::string& secret : {storage::getText(ownSecret), Constants::SHARED_GAME_SECRET})
+    if (!secret.empty() &&
+        engine::codecs::equalInConstantTime(stored.substr(value.size()), sign(secret, value, name)))
+      return std::string(value);
+  return {};
 }
 
 bool holdsSignedEntries() {
@@ -110,16 +124,18 @@ void SetSignedString(std::string_view name, std::string_view value) {
 }
 
 std::string GetSignedString(std::string_view name, std::string_view defaultValue) {
-  std::string stored = GetString(name);
+  const std::string stored = GetString(name);
   if (stored.size() < signatureLength) return std::string(defaultValue);
-  std::string signature = stored.substr(stored.size() - signatureLength);
-  stored.resize(stored.size() - signatureLength);
-  const std::string own = storage::getText(ownSecret);
-  for (const std::string& secret : {own, Constants::SHARED_GAME_SECRET})
-    if (!secret.empty() && engine::codecs::equalInConstantTime(signature, sign(secret, stored, name)))
-      return stored;
+  if (auto value = verified(stored, name)) return *value;
+  // One damaged byte of the player's document must not cost all of it.
+  const std::string before = storage::textBefore(HashName(name));
+  if (auto value = verified(before, name)) {
+    engine::logError(fmt::format("The stored \"{}\" is damaged; what it was before goes on", name));
+    SetString(name, before);
+    return *value;
+  }
   // Only one that the secret could have signed is forged.
-  if (!own.empty() && !storage::has(olderEntries)) DeleteKey(name);
+  if (!storage::getText(ownSecret).empty() && !storage::has(olderEntries)) DeleteKey(name);
   return std::string(defaultValue);
 }
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 // Small state that survives restarts. Names are stored as digests; a signed text that was changed from
-// outside reads as its default. Changes reach the disk late in a frame, at most once in ten seconds, and on
-// pause.
+// outside reads as it was in the store's version before, or as its default. Changes reach the disk late in a
+// frame, at most once in ten seconds, and on pause.
 namespace QuellarPlayerPrefs {
 
 const std::string& HashName(std::string_view name);
