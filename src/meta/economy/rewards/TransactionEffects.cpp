@@ -133,6 +133,13 @@ struct Flight {
   }
 };
 
+// However much larger the place is shown: the piece leaves it without a jump.
+engine::Vec2 seenSize(const engine::RectPlace& place, const engine::Place& root) {
+  const engine::Vec3 own = place.worldScale(), whole = root.worldScale();
+  if (whole.x == 0 || whole.y == 0) return place.size();
+  return {place.size().x * own.x / whole.x, place.size().y * own.y / whole.y};
+}
+
 Step travel(GameObjectAnimations::Context context, Flight flight, engine::Curve movement,
             engine::Asset<DunmereGameBoard::SoundEffectAsset> arrival) {
   co_yield GameObjectAnimations::AnimateCurve(context, 0, movement, [flight](float t) { flight.PlaceAt(t); });
@@ -178,8 +185,8 @@ Step GameItemTransactionEffectLogic::AnimateLogic(GameObjectAnimations::Context 
                       data->TargetLocation,
                       root,
                       data->SpawnLocation->worldPosition(),
-                      data->SpawnLocation->size(),
-                      data->TargetLocation->size(),
+                      seenSize(*data->SpawnLocation, *root),
+                      seenSize(*data->TargetLocation, *root),
                       animation->offsetCurve};
   flight.PlaceAt(0);
   std::vector<Step> both;
