@@ -114,6 +114,9 @@ class TownSystem final {
         [this] { fibers_.Run(story_->Tell("There will be more to mend soon.")); }));
     tokens_.push_back(looks->VariationChanged.add(
         [this](const std::string&, const std::string&, const std::string&) { changing_ = 1; }));
+    tokens_.push_back(window_.Came.add([this](TownWindow*) {
+      if (stands_) OpenWindow();  // before anything else can be seen there
+    }));
     tokens_.push_back(window_.Going.add([this](TownWindow*) { CloseWindow(); }));
     fibers_.Run(KeepMap());
     fibers_.Run(KeepWindow());
