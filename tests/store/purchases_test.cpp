@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <random>
 
 #include "diagnostics/analytics/QuellarAnalytics.h"
 #include "engine/resources/Resources.h"
@@ -183,6 +184,27 @@ TEST_F(Purchases, WithoutAnAnswerOutlastFurtherAttempts) {
   EXPECT_EQ(coins() - before, 1000 * sold());
 }
 
+// Whatever the store does, the player has in the end what it sold. GTEST_SHUFFLE=1 brings other days.
+TEST_F(Purchases, AddUpAfterAnyDays) {
+  std::mt19937 chance(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
+  auto below = [&](int end) { return std::uniform_int_distribution(0, end - 1)(chance); };
+  home();
+  const std::int32_t before = coins();
+  for (int day = 0; day < 5; ++day) {
+    openShop();
+    for (int i = 0; i < 6; ++i) {
+      StorePlan::Screen screen{.error = below(4) ? "" : "The card is empty", .answers = below(3) != 0};
+      if (below(2)) screen.framesLate = below(90);
+      storePlan().screens = {screen};
+      storePlan().failingConsumptions = below(3);
+      buy();
+    }
+    restart();
+    ASSERT_TRUE(isHome());
+    EXPECT_EQ(coins() - before, 1000 * sold()) << day;
+  }
+}
+
 // What could not be consumed is listed again, and must not pay for the next attempt to buy it.
 TEST_F(Purchases, ArePaidOutOnceThoughTheStoreListsThemAgain) {
   home(), openShop();
@@ -197,6 +219,18 @@ TEST_F(Purchases, ArePaidOutOnceThoughTheStoreListsThemAgain) {
   EXPECT_EQ(sold(), 1);
   openShop(), buy();
   EXPECT_EQ(coins() - before, 2000);
+}
+
+// The store consumes by product: with two of one it may answer for the other.
+TEST_F(Purchases, AreNotHeldUpByAnEarlierOneWithoutAnAnswer) {
+  home();
+  engine::storage::saveToDisk();
+  game.reset();
+  storePlan().elsewhere = {{.product = coins1, .payload = "a"}, {.product = coins1, .payload = "b"}};
+  storePlan().failingConsumptions = 3;
+  start();
+  ASSERT_TRUE(isHome());
+  openShop(), buy();
 }
 
 // One line tells of each, and the game plays on.

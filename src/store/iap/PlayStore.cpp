@@ -234,7 +234,13 @@ Step PlayStoreConsumable::Consume(EnumeratorResult<IResult> result) {
     Log("[IAPPlayStore::ConsumePurchase] ProductID: {}, {}", purchase.ProductId, purchase.ToString());
     receivedCallback = false;
     billing.ConsumeProduct(purchase.ProductId);
-    while (!receivedCallback) co_yield nullptr;
+    // Without an answer it gives up for now: the next purchase waits for this one.
+    const double patience = engine::environment().real + MAX_WAIT_TIME;
+    while (!receivedCallback && engine::environment().real < patience) co_yield nullptr;
+    if (!receivedCallback) {
+      data = {false, "The store does not answer"}, --iterations;
+      break;
+    }
   }
   result.set(data);
 }
