@@ -35,9 +35,11 @@ TEST_F(Home, ComesAfterTheFirstLevelAndAtEveryLaterStart) {
   win();
   ASSERT_TRUE(isHome());
   EXPECT_EQ(playLabel(), "Level 2");
+  engine::device::facts().locale = [] { return engine::device::Locale{"fr", ""}; };
   restart();
-  ASSERT_TRUE(isHome());
-  EXPECT_EQ(playLabel(), "Level 2");
+  EXPECT_TRUE(isHome());
+  engine::device::facts().locale = [] { return engine::device::Locale{}; };
+  EXPECT_EQ(playLabel(), "Niveau 2");
 }
 
 // Progress from another phone, just when the first level is about to begin.

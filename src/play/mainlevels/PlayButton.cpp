@@ -1,11 +1,10 @@
 #include "play/mainlevels/PlayButton.h"
 
-#include <fmt/format.h>
-
 #include "board/factory/StageTypes.h"
 #include "engine/canvas/Button.h"
 #include "engine/canvas/Text.h"
 #include "foundation/composition/Producer.h"
+#include "ui/localization/L.h"
 
 namespace Dunmere {
 
@@ -15,7 +14,8 @@ class PlayButton final : public engine::Component, public IPlayButton {
   engine::Object* GameObject() const override { return object(); }
   engine::Button* Button() const override { return button.get(); }
   void SetLevelNumber(std::int32_t levelNumber) override {
-    textLabel->setText(fmt::format("Level {}", levelNumber));
+    textLabel->setText(
+        QuellarModules::Localization::Fill(L::Get("Level {0}"), {std::to_string(levelNumber)}));
   }
   void Destroy() override { engine::destroy(object()); }
 

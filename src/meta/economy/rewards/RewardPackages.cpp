@@ -29,9 +29,10 @@ void RewardPackageWidgetController::Clear(IRewardPackageWidget* widget) {
 
 void RewardPackageWidgetController::Refresh(IRewardPackageWidget* widget) {
   Clear(widget);
+  RectPlace* anchor = widget->Anchor();
+  if (!anchor) return;  // authored without
   auto package = widget->GetRewardPackage();
   RectPlace* icon = package ? packageIconFactory.TryCreateIcon(*package) : nullptr;
-  RectPlace* anchor = widget->Anchor();
   anchor->object()->setActive(icon != nullptr);
   if (!icon) return;
   icon->setParent(anchor);
