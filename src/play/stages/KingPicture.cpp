@@ -9,6 +9,7 @@ namespace DunmereGameBoard {
 
 TYPE(KingRenderTextureCamera)
 TYPE(KingRenderTextureImage)
+TYPE(RoomForTheKing, needs<engine::LayoutElement>())
 TYPE(KingMaskReferenceTextureCreator)
 SERVICE(KingRenderTextureImageController)
 SERVICE(KingInGameLogicController, IKingRenderTextureImageController)
@@ -16,6 +17,7 @@ SERVICE(KingInGameLogicController, IKingRenderTextureImageController)
 namespace {
 void forgetPicture() {
   KingRenderTextureCamera::ResetInstance();
+  KingRenderTextureImage::ResetInstance();
   KingRenderTextureCamera::RenderTextureChanged.clear();
 }
 LOAD_HOOK(Reset, 0, forgetPicture)
@@ -38,6 +40,7 @@ void KingRenderTextureCamera::enabledChanged(bool on) {
 }
 
 void KingRenderTextureImage::enabledChanged(bool on) {
+  shown_ += on ? 1 : -1;
   if (on) {
     changed_ =
         KingRenderTextureCamera::RenderTextureChanged.add(Ref<engine::Component>(this), [this] { Show(); });
@@ -51,6 +54,12 @@ void KingRenderTextureImage::Show() {
   if (!rawImage) return;
   rawImage->setTexture(KingRenderTextureCamera::RenderTexture());
   rawImage->setEnabled(KingRenderTextureCamera::RenderTexture() != nullptr);
+}
+
+void RoomForTheKing::frame() {
+  const float wanted = KingRenderTextureImage::IsAnyShown() ? with : without;
+  auto* element = object()->get<engine::LayoutElement>();
+  if (std::exchange(element->minimum.x, wanted) != wanted) element->changed();
 }
 
 // --- for those who borrow him -----------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/canvas/Image.h"
+#include "engine/canvas/Layout.h"
 #include "engine/render/Renderer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "play/stages/KingInGame.h"
@@ -34,11 +35,22 @@ class KingRenderTextureImage final : public Component {
   void fields(engine::Fields& f) override { f("rawImage", rawImage); }
   void enabledChanged(bool on) override;
   engine::RectPlace* RectTransform() const { return object()->rect(); }
+  static bool IsAnyShown() { return shown_ > 0; }
+  static void ResetInstance() { shown_ = 0; }
   Ref<engine::RawImage> rawImage;
 
  private:
   void Show();
+  static inline int shown_ = 0;
   engine::ScopedToken changed_;
+};
+
+// The least width that a row leaves free for him, as long as he is there.
+class RoomForTheKing final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("with", with), f("without", without); }
+  void frame() override;
+  float with = 0, without = 0;
 };
 
 class IKingRenderTextureImageController {
