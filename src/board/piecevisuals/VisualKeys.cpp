@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "board/blockers/Padlocks.h"
+#include "board/view/core/VisualBoard.h"
 
 namespace DunmereGameBoard {
 
@@ -26,8 +27,16 @@ void VisualKeyProviderOnDeath::CreateKeys(std::int32_t amount) {
 void VisualInvincibilityPadlock::OnInitialized() {
   padlockState_ = Piece().States.GetState<InvincibilityPadlockState>();
   if (!padlockState_) return visualsRoot->setActive(false);
-  padlockState_->KeyAmountChanged.add(Ref<Component>(this), [this] { UpdatePadlockVisuals(); });
+  padlockState_->KeyAmountChanged.add(Ref<Component>(this), [this] {
+    const bool wasLocked = visualsRoot->active();
+    UpdatePadlockVisuals();
+    if (wasLocked && !visualsRoot->active()) SpringOpen();
+  });
   UpdatePadlockVisuals();
+}
+void VisualInvincibilityPadlock::SpringOpen() {
+  auto* effect = VisualBoard().Pool().SpawnEffectInstance(openEffect.get(), {}, object()->layer());
+  if (effect) effect->place()->setWorldPosition(padlockVisuals->place()->worldPosition());
 }
 void VisualInvincibilityPadlock::UpdatePadlockVisuals() {
   const bool isLocked = padlockState_->StillRequiresKeys();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "board/view/core/VisualComponent.h"
+#include "board/view/effects/BoardEffect.h"
 #include "engine/canvas/Text.h"
 
 namespace DunmereGameBoard {
@@ -28,15 +29,18 @@ class VisualInvincibilityPadlock final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
     f("visualsRoot", visualsRoot), f("keyCountLabel", keyCountLabel), f("padlockVisuals", padlockVisuals);
+    f("openEffect", openEffect);
   }
   void OnInitialized() override;
   Object* PadlockVisuals() const { return padlockVisuals.get(); }
 
   Ref<Object> visualsRoot, padlockVisuals;
   Ref<engine::Text> keyCountLabel;
+  Asset<BoardEffect> openEffect;  // as it springs open
 
  private:
   void UpdatePadlockVisuals();
+  void SpringOpen();
   InvincibilityPadlockState* padlockState_ = nullptr;
 };
 
