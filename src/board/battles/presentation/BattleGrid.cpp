@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "board/battles/PvpEnemySystem.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {
@@ -33,11 +34,12 @@ std::vector<BattleGridVisualSystem::Column> BattleGridVisualSystem::ColumnsOf(co
 }
 
 void BattleGridVisualSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
-  const bool isBattle = gameBoard.GetSystem<BattleTargetSystem>() != nullptr;
+  combined_.Clear(), rectangles_.clear();
+  // It would lie over the ships of a duel.
+  const bool isBattle = gameBoard.GetSystem<BattleTargetSystem>() && !gameBoard.GetSystem<PvpEnemySystem>();
   gridMeshFilter->object()->setActive(isBattle);
   if (!isBattle) return;
   const std::vector<Column> columns = ColumnsOf(gameBoard);
-  combined_.Clear(), rectangles_.clear();
   if (columns.empty()) return;
   const float top = static_cast<float>(std::ranges::max(columns, {}, &Column::TopY).TopY) + gridHeight;
   AddRectangles(columns, top);

@@ -82,6 +82,11 @@ void BattleTargetHealthBar::frame() {
   Redraw();
 }
 
+// A number that was cut off on its way would stand there for the next boss.
+void BattleTargetHealthBar::enabledChanged(bool on) {
+  if (!on && damagePivot) damagePivot->object()->setActive(false);
+}
+
 void BattleTargetHealthBar::Redraw() {
   if (!coolDownFiber_.IsTerminated()) coolDownFiber_.Step();
   if (!movementFiber_.IsTerminated()) movementFiber_.Step();

@@ -21,6 +21,7 @@ class BattleTargetHealthBar final : public Component, public IBattleTargetHealth
   void fields(engine::Fields& f) override;
   void Reflect(std::int32_t health, std::int32_t maxHealth) override;  // the first time without easing
   void frame() override;
+  void enabledChanged(bool on) override;
 
   engine::Ref<RectPlace> containerRect, barRect, damageRect;
   engine::Ref<engine::CanvasGroup> damageImage;
