@@ -7,6 +7,7 @@
 #include "board/view/stage/VisualBoardAnimator.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
 #include "engine/resources/Resources.h"
+#include "foundation/fibers/FiberHelper.h"
 #include "play/boosters/BoosterPanel.h"
 
 namespace DunmereGameBoard::PlayLevel {
@@ -174,10 +175,12 @@ Step PlayLevelFlow::Run() {
   if (context_.CompletedFlow) co_yield context_.CompletedFlow();
 }
 
-// The attempt is over only when every goal piece has landed in the panel.
+// The attempt is over only when every goal piece has landed in the panel, and the last one's tick was seen.
 Step PlayLevelFlow::RunAttempt() {
+  constexpr float tick = 0.45f;  // seconds
   co_yield stages_.back()->AttemptRunner().RunAttempt(result_);
   while (visualAttempt_->AreGoalsAnimating()) co_yield nullptr;
+  if (result_.value() == LevelAttemptState::CompletedGoals) co_yield FiberHelper::Wait(tick);
 }
 
 Step PlayLevelFlow::Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFlow> pauseFlow) {
