@@ -45,11 +45,11 @@ void LauncherSystem::OnPieceHit(const HitInfo& hitInfo) {
   if (state->IsDisabled) return;
   state->Hit(hitInfo.damage);
   if (state->Hits < state->HitsNeededToSpawn) return;
-  SpawnPieces(*state, *launcher);
+  SpawnPieces(*hitInfo.piece, *state, *launcher);
   state->ResetHits();
 }
 
-void LauncherSystem::SpawnPieces(const LauncherState& state, const Launcher& launcher) {
+void LauncherSystem::SpawnPieces(const Piece& from, const LauncherState& state, const Launcher& launcher) {
   std::vector<Piece*> replaceable;
   for (Piece* piece : pieces_.IteratePieces(OnlyEnabledCells))
     if (!piece->IsBusy() && piece->Definition().id == launcher.PieceToReplace()) replaceable.push_back(piece);
@@ -67,6 +67,7 @@ void LauncherSystem::SpawnPieces(const LauncherState& state, const Launcher& lau
       made->States.RemoveState<PieceCollectedForGoalState>();  // that was the old one
       if (auto* colour = made->States.GetState<ColorableState>()) colour->SetColors(state.ColorToSpawn);
     });
+    PieceSpawned(from, at);
   }
 }
 

@@ -76,10 +76,11 @@ class LauncherSystem final : public ISystem, public ITickableSystem {
   void Tick() override;
 
   const DunmereGameBoard::LauncherGoalTracking LauncherGoalTracking;
+  engine::Event<const Piece&, Coord> PieceSpawned;  // by this launcher
 
  private:
   void OnPieceHit(const HitInfo& hitInfo);
-  void SpawnPieces(const LauncherState& state, const Launcher& launcher);
+  void SpawnPieces(const Piece& from, const LauncherState& state, const Launcher& launcher);
   void DisableAllLaunchersWithCompletedGoal();
 
   Pieces& pieces_;

@@ -38,6 +38,12 @@ void VisualLauncher::OnInitialized() {
   if (!state) return;
   state->HitsChanged.add(Ref<Component>(this), [this] { ReflectState(); });
   state->IsDisabledChanged.add(Ref<Component>(this), [this] { ReflectState(); });
+  if (auto* launchers = VisualBoard().Board()->GetSystem<LauncherSystem>())
+    launchers->PieceSpawned.add(Ref<Component>(this), [this](const BoardEngine::Piece& from, Coord at) {
+      if (&from == &Piece())
+        VisualBoard().Pool().SpawnEffectInstance(spawnEffect.get(), InFront(at.ToVector2()),
+                                                 object()->layer());
+    });
   ReflectState();
 }
 std::int32_t VisualLauncher::GetActiveIndex(const LauncherState& state) {

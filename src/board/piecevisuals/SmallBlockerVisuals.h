@@ -13,10 +13,11 @@ class LauncherState;
 // One picture for each number of hits left until it fires; the first for one that is disabled.
 class VisualLauncher final : public VisualComponent {
  public:
-  void fields(engine::Fields& f) override { f("hitStates", hitStates); }
+  void fields(engine::Fields& f) override { f("hitStates", hitStates), f("spawnEffect", spawnEffect); }
   void OnInitialized() override;
   static std::int32_t GetActiveIndex(const LauncherState& state);
   std::vector<Ref<Object>> hitStates;
+  Asset<BoardEffect> spawnEffect;  // on each piece that it makes
 
  private:
   void ReflectState();
