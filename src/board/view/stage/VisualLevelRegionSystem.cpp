@@ -8,6 +8,8 @@
 #include "board/view/core/VisualBoard.h"
 #include "board/view/stage/VisualBoardCamera.h"
 #include "board/view/stage/VisualBoardRevealSystem.h"
+#include "engine/render/MeshRenderer.h"
+#include "foundation/fibers/FiberAnimation.h"
 
 namespace DunmereGameBoard {
 
@@ -61,10 +63,23 @@ void VisualLevelRegionSystem::RebuildMask() {
 void VisualLevelRegionSystem::OnActiveRegionChanged() {
   RebuildMask();
   const LevelRegion* active = levelRegionSystem_->ActiveRegion();
-  if (active != &levelRegionSystem_->IterateRegions().front())
+  if (active != &levelRegionSystem_->IterateRegions().front()) {
     visualBoard_->SoundPlayer().Play(openSound.get());
+    shadeFiber_.Start(FallDark());
+  }
   if (active && visualBoardCamera_)
     cameraFiber_.Start(visualBoardCamera_->PanViewToPoint(active->GetRegionCentre(), 1));
+}
+
+// The new room lies in the light at once, the one before it dims while the view moves on.
+Step VisualLevelRegionSystem::FallDark() {
+  constexpr float duration = 0.6f;
+  const Ref<engine::MeshRenderer> shade = tileMesh->object()->get<engine::MeshRenderer>();
+  if (!shade) return {};
+  if (!darkness_) darkness_ = shade->color.a;
+  return FiberAnimation::Animate(duration, [shade, dark = *darkness_](float t) {
+    if (shade) shade->color.a = dark * t;
+  });
 }
 
 // The board was fitted with its present room in the middle; the view may have been at another one. A pan

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "board/view/audio/SoundAsset.h"
 #include "board/view/core/VisualSystem.h"
 #include "board/view/stage/IBoardRootAlignerListener.h"
@@ -20,6 +22,7 @@ class VisualLevelRegionSystem final : public VisualSystem, public IBoardRootAlig
   void OnBoardRealigned() override;
   void frame() override {
     if (!cameraFiber_.IsTerminated()) cameraFiber_.Step();
+    if (!shadeFiber_.IsTerminated()) shadeFiber_.Step();
   }
   void SetVisible(bool visible);
 
@@ -29,12 +32,14 @@ class VisualLevelRegionSystem final : public VisualSystem, public IBoardRootAlig
  private:
   void RebuildMask();
   void OnActiveRegionChanged();
+  Step FallDark();
 
   GameBoard* gameBoard_ = nullptr;
   VisualBoard* visualBoard_ = nullptr;
   LevelRegionSystem* levelRegionSystem_ = nullptr;
   VisualBoardCamera* visualBoardCamera_ = nullptr;
-  Fiber cameraFiber_;
+  Fiber cameraFiber_, shadeFiber_;
+  std::optional<float> darkness_;  // as authored
   engine::ScopedToken regionChanged_, revealStarts_, revealCompletes_;
 };
 
