@@ -4,6 +4,7 @@
 
 #include "board/blockers/MegaBlocker.h"
 #include "board/engine/Health.h"
+#include "board/piecevisuals/InFront.h"
 
 namespace DunmereGameBoard {
 
@@ -85,7 +86,7 @@ const VisualMegaBlocker::HitAnimationData* VisualMegaBlocker::FindRelevantHitAni
 void VisualMegaBlocker::SpawnEffect(const Asset<BoardEffect>& effect, Vec3 worldPosition) {
   Vec3 at = place()->parent()->pointFromWorld(worldPosition);
   at.z = VisualBoard().GetDepth(at, BoardLayers::Main);
-  VisualBoard().Pool().SpawnEffectInstance(effect.get(), at, object()->layer());
+  VisualBoard().Pool().SpawnEffectInstance(effect.get(), InFront(at), object()->layer());  // of the crate
 }
 
 }  // namespace DunmereGameBoard
