@@ -96,7 +96,7 @@ void VisualUnlockableArea::PieceCollected(const Piece* piece) {
 
 Step VisualUnlockableArea::Fly(Ref<VisualAnimatingGoalPiece> flying, Vec3 from, float delay,
                                IGoalData* goal) {
-  const Vec3 to{goalPivot->worldPosition().xy(), from.z};
+  const Vec3 to{goalSlot->place()->worldPosition().xy(), from.z};
   co_yield flying->Animate(from, to, goalSlot->GetVisualPivotSize().xy(), delay, {goal, flying.get()},
                            [](const VisualGoalInfo&) {});
   if (flying) {
