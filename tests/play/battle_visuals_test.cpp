@@ -99,6 +99,8 @@ TEST_F(BattleVisuals, ABarTellsTheDamageOfAWholeRunOfHits) {
   game.step(12);
   EXPECT_EQ(bar->damageLabel->text(), "20");
   EXPECT_EQ(bar->label->text(), "60");
+  bar->object()->setActive(false), bar->object()->setActive(true);  // for the next boss
+  EXPECT_FALSE(bar->damagePivot->object()->active());
 }
 
 }  // namespace
