@@ -135,6 +135,11 @@ TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
     game->step(20);
     game.reset();
   }
+  engine::App::Options options;  // straight into the level: the card goes before its lesson
+  options.scene = "PlayTest", options.level = play::place("Level021"), options.seconds = 1;
+  Game level(options);
+  EXPECT_TRUE(level.runUntil([&] { return level.object("TutorialIntroducePieceView"); }, 1200));
+  EXPECT_EQ(engine::App::current().run(), 0);
 }
 
 TEST_F(Lessons, OneThatIsCutOffLeavesNoDarkness) {

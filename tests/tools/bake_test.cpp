@@ -140,6 +140,8 @@ TEST_F(Bake, FaultsNameTheFile) {
   for (auto& [file, text, complaint] : std::vector<Case>{
            {"art/board/cut.svg", redSquare.substr(0, 90), "cannot be drawn"},
            {"art/board/atlas.json", R"({"sprites": {"nobody": {}}})", "nobody"},
+           {"art/board/notes.txt", "", "neither a drawing"},
+           {"art/reef/red.svg", redSquare, "Art/board"},
            {"resources/shop.asset.json", R"({"type": "Shop", )", ":1:18"},
            {"sounds/ping.sound.json", R"({"length": 1, "layers": [{"notes": "H5"}]})", "H5"},
            {"sounds/pong.sound.json", R"({"length": 1, "layers": [{"volum": 1}]})", "volum"},
@@ -151,7 +153,9 @@ TEST_F(Bake, FaultsNameTheFile) {
     EXPECT_EQ(code, 1) << file;
     EXPECT_THAT(said, testing::AllOf(HasSubstr(file), HasSubstr(complaint)));
     EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 1) << said;
+    EXPECT_EQ(engine::readJson(made("resources/sprites.json"), "")["Art/red"].text(), "Art/board");
     fs::remove(folder.path() + "/in/" + file);
+    fs::remove(folder.path() + "/in/art/reef");
   }
 }
 

@@ -198,22 +198,23 @@ std::vector<std::string> make(const fs::path& folder, const std::string& root, c
     else if (entry.path().filename() == "atlas.json")
       source = readFile(entry.path());
     else
-      throw std::runtime_error(fmt::format("{}: neither a drawing nor atlas.json", entry.path().string()));
+      output.tell(fmt::format("{}: neither a drawing nor atlas.json", entry.path().string()));
   }
   if (sprites.empty()) throw std::runtime_error(fmt::format("{}: holds no drawing", folder.string()));
   std::sort(sprites.begin(), sprites.end(), [](auto& a, auto& b) { return a.name < b.name; });
+  // First of all: whatever is wrong below, the texture that was made before is still found.
+  std::erase_if(sprites, [&](const Sprite& s) {
+    if (only && !only->contains(s.name)) return true;
+    auto [other, fresh] = names.emplace("Art/" + s.name, to);
+    if (!fresh)
+      output.tell(fmt::format("{}: a picture of this name is in {} too", s.file.string(), other->second));
+    return !fresh;
+  });
+  if (sprites.empty()) return {};
   if (!source.empty()) settings = engine::readJson(source, settingsFile);
   checkKeys(settings, settingsFile, {"pixelsPerUnit", "filter", "wrap", "sprites"});
   double pixelsPerUnit = settings["pixelsPerUnit"].number(256);
-
-  if (only) std::erase_if(sprites, [&](const Sprite& s) { return !only->contains(s.name); });
-  for (auto& s : sprites) {
-    source += '\n' + s.name + '\n' + s.svg;
-    auto [other, fresh] = names.emplace("Art/" + s.name, to);
-    if (!fresh)
-      throw std::runtime_error(
-          fmt::format("{}: a picture of this name is in {} too", s.file.string(), other->second));
-  }
+  for (auto& s : sprites) source += '\n' + s.name + '\n' + s.svg;
   if (auto* known = settings["sprites"].asTable())
     for (auto& [name, entry] : *known) {
       checkKeys(entry, settingsFile + ", " + name, {"pivot", "border"});

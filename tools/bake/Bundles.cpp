@@ -54,6 +54,7 @@ void follow(const Parts& parts, std::set<std::string>& names, std::set<fs::path>
 }  // namespace
 
 std::vector<fs::path> filesBelow(const fs::path& folder) {
+  if (fs::is_regular_file(folder)) return {folder};
   std::vector<fs::path> files;
   if (fs::exists(folder))
     for (auto& entry : fs::recursive_directory_iterator(folder))

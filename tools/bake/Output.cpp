@@ -91,10 +91,14 @@ void Output::attempt(const std::function<void()>& work) {
   try {
     work();
   } catch (const std::exception& error) {
-    std::lock_guard lock(guard_);
-    fmt::print(stderr, "bake: {}\n", error.what());
-    flawless_ = false;
+    tell(error.what());
   }
+}
+
+void Output::tell(std::string_view mistake) {
+  std::lock_guard lock(guard_);
+  fmt::print(stderr, "bake: {}\n", mistake);
+  flawless_ = false;
 }
 
 void Output::write(const std::string& file, std::string_view bytes) {

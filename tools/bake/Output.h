@@ -33,6 +33,7 @@ class Output {
   void copy(const std::string& file, const std::filesystem::path& from);
   // Tells a mistake in an asset and goes on. What was made of that asset before stays.
   void attempt(const std::function<void()>& work);
+  void tell(std::string_view mistake);
   // Forgets and deletes what this run did not make, unless there were mistakes.
   void finish();
   bool flawless() const { return flawless_; }

@@ -125,7 +125,8 @@ int main(int count, char** arguments) {
     fs::path assets = arguments[1];
     if (!fs::is_directory(assets)) throw std::runtime_error(assets.string() + ": no such folder");
     std::string program;
-    for (int i = 3; i < count; i++) program += bake::readFile(arguments[i]);
+    for (int i = 3; i < count; i++)
+      for (auto& file : filesBelow(arguments[i])) program += bake::readFile(file);
     Output output(arguments[2], program);
     const bake::Bundles bundles(assets);
     copyAll(assets / "resources", "resources/", output, bundles);

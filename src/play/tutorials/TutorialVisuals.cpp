@@ -30,7 +30,9 @@ void TutorialIntroducePieceView::SetText(const std::string& header, const std::s
 void TutorialIntroducePieceView::SetVisualPieceWithId(const std::string& pieceId) {
   IntroducePieceVisualBase* visual =
       pieceVisualDatabase ? pieceVisualDatabase->GetPieceVisual(pieceId) : nullptr;
-  if (!visual) return engine::logError("No card shows the piece " + pieceId);
+  if (!visual)
+    return engine::logError("No card shows the piece " + pieceId +
+                            ": IntroducePieceVisualDatabase lists none");
   Object* piece = engine::instantiate(visual, visualPieceParent.get())->object();
   piece->place()->setPosition({});
   piece->place()->setScale(localPieceScale);
@@ -103,12 +105,13 @@ class TutorialVisuals final : public ITutorialVisuals {
     view->dismissButton.Clicked().add(std::move(action));
   }
   ITutorialIntroducePieceView* ShowIntroducePieceView() override {
-    auto* card = assets.CreateTutorialIntroducePieceView();
-    viewPresentation.ShowView(card);
-    return card;
+    card = assets.CreateTutorialIntroducePieceView();
+    viewPresentation.ShowView(card.get());
+    return card.get();
   }
-  void CloseView(ITutorialIntroducePieceView* card) override {
-    viewPresentation.CloseAndDestroyView(dynamic_cast<IView*>(card), true);
+  void CloseView(ITutorialIntroducePieceView*) override {  // which may have gone with its scene
+    if (card) viewPresentation.CloseAndDestroyView(card.get(), true);
+    card = nullptr;
   }
 
  private:
@@ -136,6 +139,7 @@ class TutorialVisuals final : public ITutorialVisuals {
   ITutorialHighlightElementController& elements;
   Ref<TutorialHighlightsView> highlightsView;
   Ref<TutorialView> view;
+  Ref<TutorialIntroducePieceView> card;
   Ref<MaskPass> maskPass;
 };
 
