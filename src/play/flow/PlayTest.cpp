@@ -15,6 +15,7 @@
 #include "play/mainlevels/MainLevelsCheats.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/NoMapFlow.h"
+#include "play/mainlevels/PreAttempt.h"
 #include "play/stages/Battles.h"
 #include "play/stages/Duels.h"
 #include "store/shop/PendingPurchases.h"
@@ -27,7 +28,8 @@ namespace play {
 
 using namespace DunmereGameBoard;
 
-// The short way into a level: the game without its home screen.
+// The short way into a level: the game without its home screen. A level that was asked for by its number
+// begins without the pop-up before it.
 class PlayTest final : public Component {
  public:
   void started() override { flow_.Run(Run()); }
@@ -41,8 +43,11 @@ class PlayTest final : public Component {
     Dunmere::BootStrapping::Boot::Configure(container_);
     auto* lifeCycle = container_.Resolve<QuellarModules::Foundation::IApplicationLifeCycleEvents>();
     // Before anybody listens: nothing happens on the way to that level.
-    if (int level = engine::App::current().options().level; level > 0)
+    if (int level = engine::App::current().options().level; level > 0) {
       container_.Resolve<IMainProgressionModelWriter>()->SetProgress(level - 1);
+      popUp_ = container_.Resolve<QuellarModules::ViewFramework::IViewStackEvents>()
+                   ->ViewDidShow.add<&PlayTest::ViewDidShow>(this);
+    }
     container_.Resolve<QuellarModules::Localization::ILocalizationRuntime>();
     container_.Resolve<QuellarModules::CanvasViews::IInputController>();  // from now on views are shown
     container_.Resolve<Dunmere::Buttons::ICanvasViewButtonEvents>();      // and their buttons take presses
@@ -65,8 +70,15 @@ class PlayTest final : public Component {
     container_.Resolve(*container_.FindType("Dunmere.PvpProfilesSystemBuilder"));  // who is met in a duel
     lifeCycle->BootWasCompleted();
   }
+  void ViewDidShow(QuellarModules::ViewFramework::IView* view) {
+    auto* popUp = dynamic_cast<Dunmere::PreAttempts::IPreAttemptView*>(view);
+    if (!popUp) return;
+    popUp_.remove();
+    popUp->PlayButton().InvokeClick();
+  }
 
   DIContainer container_;
+  engine::ScopedToken popUp_;
   FiberRunner flow_{FiberBucket::Update};
 };
 TYPE(PlayTest)
