@@ -43,7 +43,8 @@ class Mending {
     std::erase_if(level_.Board.Pieces,
                   [&](const PieceData& p) { return !Known(p.Id, "bd.pcs") || !HasRoom(p); });
     if (auto* goals = Find<LevelGoals>())
-      std::erase_if(goals->Goals, [&](const LevelGoal& g) { return !Known(g.PieceId, "sd.Goals.gl"); });
+      std::erase_if(goals->Goals,
+                    [&](const LevelGoal& g) { return !Known(g.PieceId, "sd.Goals.gl") || !HasColour(g); });
     if (auto* spawning = Find<SpawningConfiguration>()) MendSpawning(*spawning);
     if (auto* lesson = Find<TutorialDefinition>()) MendLesson(*lesson);
   }
@@ -59,6 +60,13 @@ class Mending {
   bool Known(const std::string& id, std::string_view place) {
     if (known_.contains(id)) return true;
     if (told_.insert(id).second) Tell(fmt::format("{}: there is no piece \"{}\"", place, id));
+    return false;
+  }
+
+  bool HasColour(const LevelGoal& goal) {
+    const auto colours = static_cast<std::int32_t>(goal.Colors);
+    if (colours >= 0 && colours < 32) return true;
+    Tell(fmt::format("sd.Goals.gl: there is no colour {}", colours));
     return false;
   }
 

@@ -2,6 +2,7 @@
 
 #include "board/battles/BattleTargets.h"
 #include "board/battles/ClearPowerPieceAbility.h"
+#include "board/levels/LevelMending.h"
 #include "board/powers/boosters/BoosterSystem.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
@@ -119,7 +120,8 @@ template <class T>
 class TutorialStepMoveLogic : public TutorialStepWithOverlayLogic<T> {
   Step WaitForPlayer(const T& step, GameBoard& board, Visuals&) override {
     if (!allowsMove(board, step.InputMask)) {
-      engine::logError("A lesson's cells allow no move: it goes on without one");
+      engine::logError(SourceOf(board.LevelData()) +
+                       ": a lesson's cells allow no move: it goes on without one");
       co_return;
     }
     auto moved = std::make_shared<bool>(false);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "board/engine/BoardTime.h"
+#include "board/levels/LevelMending.h"
 #include "board/rules/HintSystem.h"
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
@@ -69,7 +70,8 @@ Fibers::Step TutorialRunner::Schedule() {
       EnumeratorResult<std::exception_ptr> error;  // a lesson that fails leaves the level to the player
       co_yield FiberHelper::RunAndCatch(logic->Run(*step, gameBoard, tutorialVisuals), error);
       if (error.value()) {
-        engine::logError("The lesson ends early: " + engine::describe(error.value()));
+        engine::logError(SourceOf(gameBoard.LevelData()) +
+                         ": the lesson ends early: " + engine::describe(error.value()));
         break;
       }
     }

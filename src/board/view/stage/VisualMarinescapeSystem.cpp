@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "board/levels/LevelMending.h"
 #include "board/view/core/GameObjectPool.h"
 #include "board/view/core/VisualBoardBackground.h"
 #include "engine/canvas/Layout.h"
@@ -31,7 +32,9 @@ Step VisualMarinescapeSystem::LoadAssets(VisualBoard& visualBoard) {
     co_yield FiberHelper::RunAndCatch(TryLoad(id), fault);
     if (!fault.value()) break;
     marinescape_.reset();
-    engine::logError(fmt::format("The sea \"{}\" can't be shown: {}", id, engine::describe(fault.value())));
+    engine::logError(fmt::format("{}: sd.env: the sea \"{}\" can't be shown: {}",
+                                 visualBoard.Level() ? SourceOf(*visualBoard.Level()) : "A level", id,
+                                 engine::describe(fault.value())));
     if (own == usual) break;
   }
   if (marinescape_) {
