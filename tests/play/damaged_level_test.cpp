@@ -100,6 +100,8 @@ TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
       {with(whole, R"({"x":3,"y":6})", R"({"x":3,"y":7})"), "there is no cell at"},
       {with(whole, R"("pid":"n")", R"("pid":"nn")"), "there is no piece \"nn\""},
       {with(whole, R"("id":"n")", R"("id":"nn")"), "there is no piece \"nn\""},
+      {with(whole, R"("pg":15,"c":1)", R"("pg":15,"c":32)"), "sd.Goals.gl: there is no colour 32"},
+      {with(whole, R"("m":12)", R"("m":"twelve")"), "sd.b.m: \"twelve\" is no int"},
       {with(whole, R"("sd":{)", R"("sd":{"LevelStages":{"_type_":"LevelStages","Stages":[{}]},)"),
        "sd.LevelStages.Stages[0]: the stage has no \"data\""},
       {with(whole, R"("m":12,)", R"("m":12)"), "Damaged.level.json:2:"},

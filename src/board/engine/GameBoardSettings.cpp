@@ -12,7 +12,7 @@ void GameBoardSettings::fields(engine::Fields& f) {
 
 TYPE(GameBoardSettings)
 
-void GameBoardSettings::loaded() {
+void GameBoardSettings::loaded(const std::string&) {
   std::erase(components, nullptr);
   for (const auto& c : components) c->loaded();
 }

@@ -21,7 +21,7 @@ class BoardSettings {
 // All settings of the board, as the resource "EngineSettings" lists them.
 class GameBoardSettings final : public IGameBoardSetupRepository, public engine::resources::IAfterLoad {
  public:
-  void loaded() override;
+  void loaded(const std::string& file) override;
   void fields(engine::Fields& f);
   // The board itself always has its fixed layers.
   std::int32_t numBoardLayers = 5, mainBoardLayer = 2;

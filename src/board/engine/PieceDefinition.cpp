@@ -40,13 +40,14 @@ const PieceDefinition* PieceDefinitions::Get(std::string_view id) const {
 }
 
 // What can't work on a board is told as the game loads, not in the middle of a level.
-void PieceDefinitions::loaded() {
+void PieceDefinitions::loaded(const std::string& file) {
   std::set<std::string_view> ids;
   std::erase_if(definitions, [&](const auto& d) {
     bool fits = d && !d->id.empty() && d->boardLayer >= 0 && d->boardLayer < 5 && ids.insert(d->id).second;
     if (!fits)
-      engine::logError(fmt::format(
-          "The piece definition \"{}\" has no id of its own, or no layer of the board", d ? d->id : ""));
+      engine::logError(
+          fmt::format("{}: the piece definition \"{}\" has no id of its own, or no layer of the board", file,
+                      d ? d->id : ""));
     return !fits;
   });
   for (const auto& d : definitions) std::erase(d->components, nullptr);

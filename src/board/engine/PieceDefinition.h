@@ -108,7 +108,7 @@ class PieceDefinitions final : public IPieceDefinitionDatabase, public engine::r
   const std::vector<std::shared_ptr<PieceDefinition>>& IterateDefinitions() const override {
     return definitions;
   }
-  void loaded() override;
+  void loaded(const std::string& file) override;
 
   void fields(engine::Fields& f);
 

@@ -307,7 +307,7 @@ Loaded loadSettings(const std::string& bytes, const std::string& file, const std
     throw FormatError(fmt::format("{}: there is no type \"{}\"", file, from["type"].text()));
   std::shared_ptr<void> asset = types::createShared(*type, *type->info);
   authored::read(asset.get(), type->record().fields, from, file, {"type"});
-  if (auto* after = types::castTo<IAfterLoad>(*type->info, asset.get())) after->loaded();
+  if (auto* after = types::castTo<IAfterLoad>(*type->info, asset.get())) after->loaded(asAuthored(file));
   return {asset, type->info};
 }
 [[maybe_unused]] const bool settingsLoader = addLoader(".asset.json", nullptr, loadSettings);

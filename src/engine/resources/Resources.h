@@ -29,7 +29,7 @@ struct TextAsset {
 class IAfterLoad {
  public:
   virtual ~IAfterLoad() = default;
-  virtual void loaded() = 0;
+  virtual void loaded(const std::string& file) = 0;  // as it is authored, for messages
 };
 
 // The asset as an object of the wanted class; null when there is none. `wanted` may be a component or

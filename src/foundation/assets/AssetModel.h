@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Bundle.h"
 #include "engine/resources/Resources.h"
@@ -32,6 +33,7 @@ T* FindImplementationOfTypeOnPrefab(const Object& object) {
 template <class T>
 T* Get(std::string_view path) {
   if (T* asset = engine::resources::load<T>(path)) return asset;
+  engine::logError("assets/resources/" + std::string(path) + " is no " + engine::typeName(typeid(T)));
   throw engine::Error("Asset does not implement interface " + engine::typeName(typeid(T)));
 }
 

@@ -282,7 +282,7 @@ void decode(void* value, const ValueType& type, const Value& from, Reading& read
       if (!from.asText())
         to = wholeNumber<std::int32_t>(from, -0x1p31, 0x1p31);
       else if (!parse(*from.asText(), to))
-        to = 0;
+        reading.faults ? cast(from, *type.info) : void(to = 0);
       return;
     }
     case Kind::UInt32:

@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
+#include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "foundation/composition/Producer.h"
-#include "foundation/json/JsonSerializer.h"
+#include "foundation/json/ForgivingJson.h"
 
 namespace QuellarModules::TaskSystem {
 
@@ -109,8 +111,21 @@ Data::NodeState& Data::GraphState::GetNodeState(const std::string& id) {
   auto found = std::ranges::find(nodeStates, id, &NodeState::id);
   return found != nodeStates.end() ? *found : nodeStates.emplace_back(NodeState{id});
 }
-void Data::TaskTreeAsset::loaded() {
-  if (!json.isNull()) Data = std::move(*JsonSerializer::HashtableToObject<TaskTreeData>(json));
+void Data::TaskTreeAsset::loaded(const std::string& file) {
+  std::vector<std::string> faults;
+  if (auto tree = JsonSerializer::HashtableToObject<TaskTreeData>(json, faults)) Data = std::move(*tree);
+  std::set<std::string> ids;
+  for (const auto& task : Data.Tasks)
+    if (task && !ids.insert(task->Id).second)
+      faults.push_back(fmt::format("tasks: \"{}\" stands twice", task->Id));
+  // What waits for a task that isn't there would never open.
+  auto unknown = [&](const std::string& id) {
+    if (!ids.contains(id)) faults.push_back(fmt::format("dependencies: there is no task \"{}\"", id));
+    return !ids.contains(id);
+  };
+  for (auto& [id, before] : Data.Dependencies) std::erase_if(before, unknown);
+  std::erase_if(Data.Dependencies, [&](const auto& entry) { return unknown(entry.first); });
+  for (const std::string& fault : faults) engine::logError(fmt::format("{}: json.{}", file, fault));
 }
 
 // --- questions about a definition ------------------------------------------------------------------------

@@ -150,7 +150,7 @@ struct GraphState {
 class TaskTreeAsset final : public engine::resources::IAfterLoad {
  public:
   void fields(Fields& f) { f("json", json), f("graphState", graphState); }
-  void loaded() override;
+  void loaded(const std::string& file) override;
 
   TaskTreeData Data;
 
