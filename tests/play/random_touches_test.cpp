@@ -42,6 +42,14 @@ class Child {
       for (int frames = below(20); frames >= 0; --frames) step();
     }
   }
+  // No screen keeps the player for good.
+  void findHome() {
+    for (int i = 0; levelscreen::board() || !game_->object("MainView"); ++i) {
+      ASSERT_LT(i, 3000);
+      touch();
+      for (int frames = below(20); frames >= 0; --frames) step();
+    }
+  }
   [[noreturn]] void empty(int touches) {
     std::ofstream noted(home_ + "/noted");
     for (const auto& [frame, p] : lately_) noted << p[0] << ' ' << p[1] << ' ' << p[2] << '\n';
@@ -85,10 +93,13 @@ class Child {
     DunmereGameBoard::GameBoard* board = levelscreen::board();
     const bool plays = kind < 14 && board && !board->GameboardPausing.IsPaused();
     if (plays && !board->Stability()->IsBoardStable()) return;
-    if (plays && levelscreen::idle()) {
+    const bool lesson = plays && game_->object("TutorialView");  // it waits for one move among many
+    if (lesson ? below(3) > 0 : plays && levelscreen::idle()) {
       const auto moves = play::validMoves(*board);
       if (moves.empty()) return;
-      const auto move = std::ranges::max_element(moves, {}, &play::Move::value)->info;
+      const auto move = (lesson ? moves.begin() + below(static_cast<int>(moves.size()))
+                                : std::ranges::max_element(moves, {}, &play::Move::value))
+                            ->info;
       const auto at = [](BoardEngine::Coord cell) {
         return levelscreen::visuals()->BoardPosToScreenPos(cell.ToVector2());
       };
@@ -141,6 +152,7 @@ TEST(RandomTouches, WithKillsLoseNothingLong) {
           child.expectNothingLost();
           const int touches = 300 + static_cast<int>(round * 7919 % 1200);
           child.play(touches);
+          if (round % 2) child.findHome();
           child.empty(touches);
         },
         testing::KilledBySignal(SIGKILL), "");
