@@ -9,6 +9,7 @@
 #include "engine/device/Phone.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
+#include "foundation/assets/AssetModel.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "meta/economy/inventory/InventoryState.h"
@@ -19,6 +20,7 @@
 #include "service/LocalService.h"
 #include "support/Folder.h"
 #include "support/Game.h"
+#include "ui/screens/MainView.h"
 
 using namespace QuellarModules;
 using ExternalAccountsSynchronization::ExternalUser;
@@ -386,6 +388,9 @@ TEST(Account, AnotherPlayerChoosesWhoseGameGoesOn) {
     phone.fibers.Run(phone.account->DoLogin("google", signedIn));
     ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("UserSettingsSecondaryLoginView"); }));
     phone.game.step(40);
+    // A screen that comes meanwhile doesn't cover the question.
+    auto* screen = AssetModels::Create<Dunmere::MainScreen::MainView>("MainScreen/MainView");
+    phone.run(phone.container().Resolve<ViewFramework::IViewStack>()->PushView(screen, true));
     phone.game.tap("UserSettingsSecondaryLoginView/Panel/Compare");
     ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("UserSettingsDiffView"); }));
     phone.game.step(40);

@@ -9,6 +9,7 @@
 namespace Dunmere::UserSettings {
 
 using QuellarModules::UserSettings::LoginPickResult;
+using QuellarModules::ViewFramework::IOverlayView;
 using QuellarModules::ViewFramework::IView;
 using QuellarModules::ViewFramework::IViewStack;
 
@@ -17,7 +18,7 @@ struct SettingsState {
   std::int32_t GameCurrency = 0, StoryCurrency = 0, Level = 0, Bomb = 0, Rocket = 0, Magic = 0, Lives = 0;
 };
 
-class ApplicationQuitView final : public engine::Component, public IView {
+class ApplicationQuitView final : public engine::Component, public IOverlayView {
  public:
   void fields(Fields& f) override { f("closeButton", closeButton); }
   engine::Object* gameObject() const override { return object(); }
@@ -25,7 +26,7 @@ class ApplicationQuitView final : public engine::Component, public IView {
   ViewButton closeButton;
 };
 
-class UserSettingsSecondaryLoginView final : public engine::Component, public IView {
+class UserSettingsSecondaryLoginView final : public engine::Component, public IOverlayView {
  public:
   void fields(Fields& f) override { f("description", description), f("diffButton", diffButton); }
   engine::Object* gameObject() const override { return object(); }
@@ -35,7 +36,7 @@ class UserSettingsSecondaryLoginView final : public engine::Component, public IV
   ViewButton diffButton;
 };
 
-class UserSettingsDiffView final : public engine::Component, public IView {
+class UserSettingsDiffView final : public engine::Component, public IOverlayView {
  public:
   void fields(Fields& f) override {
     f("localLabel", localLabel), f("remoteLabel", remoteLabel), f("closeButton", closeButton);
@@ -49,7 +50,7 @@ class UserSettingsDiffView final : public engine::Component, public IView {
   ViewButton closeButton, confirmButton;
 };
 
-class UserSettingsIncompatibilityView final : public engine::Component, public IView {
+class UserSettingsIncompatibilityView final : public engine::Component, public IOverlayView {
  public:
   void fields(Fields& f) override {
     f("descriptionLabel", descriptionLabel), f("updateGameButton", updateGameButton),
