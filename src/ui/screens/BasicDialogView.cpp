@@ -10,7 +10,7 @@ namespace Dunmere::SharedViewControllers {
 using engine::attributes::method;
 TYPE(BasicDialogView, method("FirstButtonPressRegistered", &BasicDialogView::FirstButtonPressRegistered),
      method("SecondButtonPressRegistered", &BasicDialogView::SecondButtonPressRegistered))
-TYPE(SpinnerView)
+TYPE(SpinnerView, engine::attributes::needs<engine::PointerRaycaster>())
 BUILDER(SharedViewControllersSystemBuilder)
 BUILDER(SpinnerViewControllerSystem)
 

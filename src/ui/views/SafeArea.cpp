@@ -8,6 +8,7 @@
 TYPE(SafeArea)
 
 void SafeArea::started() {
+  if (!object()->rect()) return setEnabled(false);  // authored without a rectangle
   offsetMin_ = object()->rect()->offsetMin(), offsetMax_ = object()->rect()->offsetMax();
   Refresh();
 }

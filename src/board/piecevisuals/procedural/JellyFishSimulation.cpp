@@ -58,6 +58,7 @@ void JellyFishSimulation::Hit() {
 }
 
 engine::Mat4 JellyFishSimulation::GetLocalWorld() const {
+  if (particles_.empty()) return {};
   const Vec2 first = particles_.front().Position, last = particles_.back().Position, across = last - first;
   const float angle = std::atan2(across.y, across.x) * (180 / engine::pi);
   return engine::Mat4::place((first + last) / 2, engine::Quat::axis(angle, {0, 0, 1}), {1, 1, 1}).inverse();

@@ -60,6 +60,7 @@ void JellyFishSkinnedTentacle::fixedStep() {
 }
 
 void JellyFishSkinnedTentacle::late() {
+  if (!mesh_) return;  // it could not be set up, and has told why
   UpdateBoneMatrices();
   FollowBones(bones_, vertices_, meshVertices_);
   mesh_->setVertices(meshVertices_);

@@ -37,7 +37,7 @@ void VisualBomb::Explode(Vec3 at) {
 
 void LateExplosion::frame() {
   if ((delay -= engine::environment().delta) > 0) return;
-  object()->get<VisualBomb>()->Explode(place()->position());
+  if (auto* bomb = object()->get<VisualBomb>()) bomb->Explode(place()->position());
   engine::destroy(object());
 }
 

@@ -10,7 +10,7 @@
 namespace DunmereGameBoard {
 
 TYPE(VisualMagicRaySystem)
-TYPE(MagicRay)
+TYPE(MagicRay, engine::attributes::needs<engine::MeshRenderer>())
 
 // Quads from the tail to the head.
 static void AddRay(MeshHelper& mesh, Vec2 head, Vec2 tail, Vec2 side, float quadDist, float shortestStep,

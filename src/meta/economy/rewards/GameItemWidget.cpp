@@ -21,8 +21,9 @@ void GameItemWidgetHandler::InitializeComponent(IGameItemWidget* widget) {
 }
 
 void GameItemWidgetHandler::Update(IGameItemWidget& widget) {
-  engine::RectPlace* visuals = visualsFactory.TryCreateVisuals(widget.Item());
   engine::RectPlace* anchor = widget.Anchor();
+  if (!anchor) return;  // authored without
+  engine::RectPlace* visuals = visualsFactory.TryCreateVisuals(widget.Item());
   anchor->object()->setActive(visuals != nullptr);
   if (!visuals) return;
   visuals->setParent(anchor);
