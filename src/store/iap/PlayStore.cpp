@@ -8,6 +8,7 @@
 #include "engine/storage/Codecs.h"
 #include "foundation/json/MiniJSON.h"
 #include "store/iap/IAPLogger.h"
+#include "store/iap/Store.h"
 
 namespace QuellarModules::InAppPurchase {
 
@@ -235,7 +236,7 @@ Step PlayStoreConsumable::Consume(EnumeratorResult<IResult> result) {
     receivedCallback = false;
     billing.ConsumeProduct(purchase.ProductId);
     // Without an answer it gives up for now: the next purchase waits for this one.
-    const double patience = engine::environment().real + MAX_WAIT_TIME;
+    const double patience = engine::environment().real + Store::MAX_WAIT_TIME;
     while (!receivedCallback && engine::environment().real < patience) co_yield nullptr;
     if (!receivedCallback) {
       data = {false, "The store does not answer"}, --iterations;

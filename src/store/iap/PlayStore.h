@@ -60,7 +60,6 @@ class PlayStoreConsumable final : public IConsumable {
  private:
   const StorePurchase purchase;
   IGoogleIABWrapper& billing;
-  static constexpr double MAX_WAIT_TIME = 15;
   std::int32_t iterations = 3;
   bool isProcessing = false;
 };
