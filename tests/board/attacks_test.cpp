@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "board/engine/AttackSystem.h"
-#include "board/engine/Health.h"
+#include "board/kernel/AttackSystem.h"
+#include "board/kernel/Health.h"
 #include "support/KernelBoard.h"
 #include "support/LogCatcher.h"
 

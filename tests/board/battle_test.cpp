@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
-#include "board/battles/BattleGameBoardFactory.h"
 #include "board/battles/ClearPowerPieceAbility.h"
 #include "board/battles/CreatePieceAbility.h"
 #include "board/battles/SqueezeGameBoardAbility.h"
-#include "board/engine/Health.h"
+#include "board/factory/BattleGameBoardFactory.h"
+#include "board/kernel/Health.h"
 #include "support/LogCatcher.h"
 #include "support/TextBoard.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "board/engine/Colors.h"
+#include "board/kernel/Colors.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "board/engine/BoardTime.h"
-#include "board/engine/TimeProfiler.h"
+#include "board/kernel/BoardTime.h"
+#include "board/kernel/TimeProfiler.h"
 #include "support/KernelBoard.h"
 #include "support/LogCatcher.h"
 
@@ -39,9 +39,9 @@ TEST(Board, StepsItsSystemsInOrderThenItsLogic) {
   KernelBoard b;
   GameBoardBase& board = b.board;
   std::string told;
-  Rule* first = board.AddSystem(board.Make<Rule>(told, 'a'));
-  board.AddSystem(board.Make<OnlyStarts>(told));
-  Rule* second = board.AddSystem(board.Make<Rule>(told, 'b'));
+  Rule* first = &board.Add<Rule>(told, 'a');
+  board.Add<OnlyStarts>(told);
+  Rule* second = &board.Add<Rule>(told, 'b');
   EXPECT_EQ(board.GetSystem<Rule>(), first);
   EXPECT_EQ(board.GetSystem<AttackSystem>(), nullptr);
   EXPECT_EQ(board.FindSystemsImplementing<ITickableSystem>().size(), 2u);

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "board/levels/LevelRecording.h"
+#include "board/powers/BoosterLogics.h"
 #include "board/powers/Seeker.h"
-#include "board/powers/boosters/BoosterLogics.h"
 #include "support/TextBoard.h"
 
 using namespace DunmereGameBoard;

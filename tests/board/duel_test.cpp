@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "board/battles/PvpEnemySystem.h"
-#include "board/battles/PvpGameBoardFactory.h"
-#include "board/engine/Health.h"
+#include "board/factory/PvpGameBoardFactory.h"
+#include "board/kernel/Health.h"
 #include "board/levels/LevelRecording.h"
 #include "support/LogCatcher.h"
 #include "support/TextBoard.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "board/engine/MultiCell.h"
+#include "board/kernel/MultiCell.h"
 #include "board/rules/GravitySearch.h"
 #include "support/KernelBoard.h"
 #include "support/TextBoard.h"

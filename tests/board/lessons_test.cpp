@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "board/battles/BattleGameBoardFactory.h"
 #include "board/battles/BattleTargets.h"
+#include "board/factory/BattleGameBoardFactory.h"
 #include "board/levels/LevelMending.h"
 #include "board/levels/LevelRecording.h"
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/HintSystem.h"
 #include "support/LessonVisuals.h"
 #include "support/LevelPlay.h"

@@ -1,9 +1,9 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include "board/areas/LevelRegions.h"
 #include "board/blockers/CrumblingWall.h"
 #include "board/blockers/Flounder.h"
-#include "board/blockers/LevelRegions.h"
 #include "board/blockers/MegaBlocker.h"
 #include "board/blockers/Rabbits.h"
 #include "board/blockers/Snowman.h"

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "board/engine/BoardSerializer.h"
+#include "board/kernel/BoardSerializer.h"
 #include "board/rules/Goals.h"
 #include "board/rules/ISpawnerSystem.h"
 #include "foundation/json/MiniJSON.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "board/engine/Health.h"
-#include "board/engine/MultiCell.h"
+#include "board/kernel/Health.h"
+#include "board/kernel/MultiCell.h"
 #include "support/KernelBoard.h"
 #include "support/LogCatcher.h"
 

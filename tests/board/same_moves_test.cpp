@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/powers/PowerPieces.h"
 #include "board/rules/Gravity.h"
 #include "board/rules/HintSystem.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "board/rules/ScrollingBoard.h"
+#include "board/areas/ScrollingBoard.h"
 #include "engine/core/Environment.h"
 #include "support/TextBoard.h"
 
@@ -16,7 +16,7 @@ class ScrollingFactory final : public GameBoardFactoryBase {
     return board.Make<ScrollingBoardSpawnSystem>(board, direction);
   }
   void CreateSystems(GameBoard& board, GameBoardFactoryDependencyRegistry&) override {
-    board.AddSystem(board.Make<ScrollingBoardSystem>(board));
+    board.Add<ScrollingBoardSystem>(board);
   }
 };
 

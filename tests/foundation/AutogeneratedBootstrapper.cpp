@@ -1,5 +1,5 @@
 // Written by BootGenerator. clang-format off
-#include "foundation/composition/BootGenerator.h"
+#include "foundation/spare/BootGenerator.h"
 #include "Port.h"
 
 namespace QuellarModules::Foundation {

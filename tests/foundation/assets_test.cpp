@@ -3,10 +3,10 @@
 
 #include "engine/scene/Scene.h"
 #include "foundation/assets/AssetModel.h"
-#include "foundation/assets/Instantiator.h"
 #include "foundation/assets/MetaData.h"
-#include "foundation/collections/CompareUtils.h"
-#include "foundation/reflection/Reflection.h"
+#include "foundation/spare/CompareUtils.h"
+#include "foundation/spare/Instantiator.h"
+#include "foundation/spare/Reflection.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
 

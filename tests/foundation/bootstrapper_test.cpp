@@ -4,8 +4,8 @@
 #include <sstream>
 
 #include "Port.h"
-#include "foundation/composition/AutomaticBootstrapper.h"
-#include "foundation/composition/BootGenerator.h"
+#include "foundation/spare/AutomaticBootstrapper.h"
+#include "foundation/spare/BootGenerator.h"
 
 namespace bootstrapper_test {
 
@@ -71,7 +71,8 @@ TEST(AutomaticBootstrapper, TellsOnlyTheRootOfAFailure) {
             "\tbootstrapper_test.Captain\n\tbootstrapper_test.IPort\n\tbootstrapper_test.IPort\n"
             "The following systems failed booting due to these missing objects:\n"
             "\tbootstrapper_test.VoyageBuilder, missing parameters:\n\t\tbootstrapper_test.Captain\n"
-            "\tbootstrapper_test.ShipBuilder, missing parameters:\n\t\tbootstrapper_test.IPort\n\t\tbootstrapper_test.IPort\n");
+            "\tbootstrapper_test.ShipBuilder, missing "
+            "parameters:\n\t\tbootstrapper_test.IPort\n\t\tbootstrapper_test.IPort\n");
   North north;
   AutomaticBootstrapper twice;
   twice.AddSystemBuilders({builder<PortBuilder>()});

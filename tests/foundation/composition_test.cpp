@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/types/TypeName.h"
-#include "foundation/composition/DebugData.h"
+#include "foundation/spare/DebugData.h"
 
 namespace Compose {
 

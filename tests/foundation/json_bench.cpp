@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "board/engine/LevelData.h"
+#include "board/kernel/LevelData.h"
 #include "engine/resources/Resources.h"
 #include "foundation/json/JsonSerializer.h"
 

@@ -7,11 +7,11 @@
 #include "engine/storage/Storage.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "foundation/runtime/DateHelper.h"
-#include "foundation/runtime/Files.h"
 #include "foundation/runtime/Platform.h"
 #include "foundation/runtime/SingleInstance.h"
 #include "foundation/runtime/ThreadEnumerator.h"
-#include "foundation/runtime/Timers.h"
+#include "foundation/spare/Files.h"
+#include "foundation/spare/Timers.h"
 #include "foundation/text/Texts.h"
 #include "support/Folder.h"
 

@@ -2,15 +2,15 @@
 #include <gtest/gtest.h>
 
 #include "engine/render/Texture.h"
-#include "foundation/collections/BetterList.h"
 #include "foundation/collections/CollectionExtensions.h"
 #include "foundation/collections/HashtableDifference.h"
-#include "foundation/geometry/Geometry.h"
 #include "foundation/geometry/MeshBuilder.h"
 #include "foundation/json/MiniJSON.h"
 #include "foundation/random/Lottery.h"
-#include "foundation/random/RandomHelper.h"
 #include "foundation/runtime/Platform.h"
+#include "foundation/spare/BetterList.h"
+#include "foundation/spare/Geometry.h"
+#include "foundation/spare/RandomHelper.h"
 #include "foundation/text/Texts.h"
 #include "support/LogCatcher.h"
 

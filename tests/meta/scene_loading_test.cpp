@@ -1,8 +1,8 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
-#include "content/bundles/AssetBundleAnalytics.h"
-#include "content/bundles/AutomaticAssetBundles.h"
+#include "bundles/AssetBundleAnalytics.h"
+#include "bundles/AutomaticAssetBundles.h"
 #include "engine/device/Figures.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Bundle.h"

@@ -1,6 +1,6 @@
 #include "play/stages/AttemptMetrics.h"
 
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/MatchingSystem.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"

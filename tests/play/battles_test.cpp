@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "board/battles/BattleTargets.h"
-#include "board/blockers/Padlocks.h"
-#include "board/engine/Health.h"
+#include "board/battles/Padlocks.h"
+#include "board/kernel/Health.h"
 #include "board/rules/Goals.h"
 #include "engine/audio/AudioSource.h"
 #include "meta/economy/inventory/Inventory.h"

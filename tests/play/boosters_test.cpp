@@ -2,8 +2,8 @@
 
 #include "board/factory/GameBoardFactory.h"
 #include "board/levels/LevelRecording.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/powers/PowerPieces.h"
-#include "board/powers/boosters/BoosterSystem.h"
 #include "engine/scene/Scene.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "play/boosters/BoosterPanel.h"

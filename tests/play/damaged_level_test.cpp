@@ -6,9 +6,9 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "board/levels/LevelDatabase.h"
-#include "board/view/core/VisualBoard.h"
+#include "boardview/core/VisualBoard.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "support/DocumentChanges.h"

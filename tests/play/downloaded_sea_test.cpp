@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "board/view/stage/VisualMarinescapeSystem.h"
+#include "boardview/stage/VisualMarinescapeSystem.h"
 #include "engine/resources/Resources.h"
 #include "engine/types/JsonText.h"
 #include "service/LocalService.h"

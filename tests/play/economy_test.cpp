@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "board/rules/Goals.h"
-#include "board/view/audio/SoundWhenShown.h"
 #include "engine/resources/Resources.h"
 #include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/configuration/Configuration.h"
 #include "foundation/json/MiniJSON.h"
+#include "foundation/sound/SoundWhenShown.h"
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"

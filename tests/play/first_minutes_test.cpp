@@ -2,8 +2,8 @@
 
 #include "board/rules/Goals.h"
 #include "board/tutorials/Tutorials.h"
-#include "board/view/audio/SoundWhenShown.h"
 #include "engine/scene/Scene.h"
+#include "foundation/sound/SoundWhenShown.h"
 #include "play/stages/Interface.h"
 #include "support/HomeScreen.h"
 #include "ui/tutorials/StepPresentation.h"

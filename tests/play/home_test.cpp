@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "board/rules/Goals.h"
-#include "board/view/audio/Feedback.h"
+#include "boardview/core/Feedback.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/scene/Scene.h"
 #include "play/mainlevels/MainLevels.h"

@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "board/battles/BattleTargets.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/powers/PowerPieces.h"
-#include "board/view/core/VisualBoard.h"
+#include "boardview/core/VisualBoard.h"
 #include "engine/core/App.h"
 #include "engine/render/Drawing.h"
 #include "engine/scene/Scene.h"

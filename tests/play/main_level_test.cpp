@@ -13,7 +13,7 @@
 #include "meta/economy/lives/Lives.h"
 #include "play/mainlevels/MainLevelAttemptFlow.h"
 #include "play/mainlevels/MainProgression.h"
-#include "play/stages/LevelAttempts.h"
+#include "play/stages/CollectGoals.h"
 #include "support/Folder.h"
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"

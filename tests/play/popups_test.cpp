@@ -15,7 +15,7 @@
 #include "play/mainlevels/FirstTimeUserExperienceAnalytics.h"
 #include "play/mainlevels/MainLevelsAnalytics.h"
 #include "play/mainlevels/Widgets.h"
-#include "play/stages/LevelAttempts.h"
+#include "play/stages/CollectGoals.h"
 #include "support/LevelScreen.h"
 #include "ui/animations/AnimationLogics.h"
 #include "ui/localization/LocalizationRuntime.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "board/view/core/GameObjectToggler.h"
-#include "board/view/effects/VisualRippleSystem.h"
+#include "boardview/core/GameObjectToggler.h"
+#include "boardview/effects/VisualRippleSystem.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/scene/Scene.h"
 #include "play/stages/ProgressionEffects.h"

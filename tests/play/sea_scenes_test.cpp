@@ -1,6 +1,6 @@
 #include <cstdlib>
 
-#include "board/view/stage/VisualMarinescapePieces.h"
+#include "boardview/stage/VisualMarinescapePieces.h"
 #include "engine/render/Camera.h"
 #include "engine/resources/Resources.h"
 #include "support/LevelPlay.h"

@@ -4,12 +4,12 @@
 #include <set>
 
 #include "board/rules/Goals.h"
-#include "board/view/audio/SoundWhenShown.h"
 #include "engine/canvas/Button.h"
 #include "engine/input/Input.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "foundation/prefs/QuellarPlayerPrefs.h"
+#include "foundation/sound/SoundWhenShown.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
 #include "meta/world/map/MapCamera.h"

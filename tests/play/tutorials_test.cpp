@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/HintSystem.h"
 #include "board/tutorials/Tutorials.h"
-#include "board/view/audio/SoundWhenShown.h"
 #include "engine/scene/Scene.h"
+#include "foundation/sound/SoundWhenShown.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
 #include "play/boosters/BoosterPanel.h"

@@ -5,8 +5,8 @@
 #include <chrono>
 #include <thread>
 
-#include "content/bundles/ManagedAssetBundles.h"
-#include "content/loading/GeneratedContent.h"
+#include "bundles/GeneratedContent.h"
+#include "bundles/ManagedAssetBundles.h"
 #include "engine/storage/Storage.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "service/Port.h"

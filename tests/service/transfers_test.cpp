@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "bundles/AvailableAssetBundles.h"
 #include "cloud/api/RequestFactory.h"
 #include "cloud/client/CloudStorage.h"
 #include "cloud/client/QuellarRequest.h"
 #include "cloud/sync/CloudConfiguration.h"
 #include "cloud/sync/UserSettingsBackup.h"
-#include "content/bundles/AvailableAssetBundles.h"
 #include "engine/storage/Codecs.h"
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 
 // A rectangle of cells without any rule, and piece types made up by the test.
 struct KernelBoard {

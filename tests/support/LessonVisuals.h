@@ -43,6 +43,7 @@ class LessonVisuals final : public DunmereGameBoard::ITutorialVisuals,
   void HideArrow() override { Note("-arrow"); }
   void AddRaycaster(const std::string& id) override { Note("press:" + id); }
   void RemoveRaycaster(const std::string& id) override { Note("-press:" + id); }
+  bool IsTouched() const override { return false; }
   void EnableDismissButton() override { asksToDismiss = true; }
   void SubscribeToDismissButtonPressed(std::function<void()> action) override {
     dismissed.add(std::move(action));

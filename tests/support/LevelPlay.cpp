@@ -7,13 +7,13 @@
 #include <random>
 #include <set>
 
+#include "board/areas/LevelRegions.h"
+#include "board/areas/UnlockableAreas.h"
 #include "board/battles/PvpEnemySystem.h"
 #include "board/battles/PvpSides.h"
 #include "board/blockers/Collectors.h"
-#include "board/blockers/LevelRegions.h"
 #include "board/blockers/Spreader.h"
-#include "board/blockers/UnlockableAreas.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/levels/LevelDatabase.h"
 #include "board/levels/LevelRecording.h"
 #include "board/rules/Formations.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 
 // Plays whole levels through the board's input, without a screen.
 namespace play {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/core/VisualBoard.h"
+#include "boardview/core/VisualBoard.h"
 #include "foundation/composition/Container.h"
 #include "support/Game.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/core/VisualBoard.h"
+#include "boardview/core/VisualBoard.h"
 #include "engine/animation/SkeletalRenderer.h"
 #include "engine/scene/Scene.h"
 #include "support/Game.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/battles/BattleGameBoardFactory.h"
-#include "board/battles/PvpGameBoardFactory.h"
+#include "board/factory/BattleGameBoardFactory.h"
+#include "board/factory/PvpGameBoardFactory.h"
 #include "board/factory/StageTypes.h"
 
 // A board as the game makes it for this kind of stage; still without the level.

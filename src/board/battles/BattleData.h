@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/LevelData.h"
+#include "board/kernel/LevelData.h"
 
 namespace DunmereGameBoard {
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardSerializer.h"
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardSerializer.h"
+#include "board/kernel/BoardTime.h"
 #include "board/powers/Rocket.h"
 
 namespace DunmereGameBoard {

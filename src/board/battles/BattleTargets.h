@@ -2,7 +2,7 @@
 
 #include "board/battles/BattleData.h"
 #include "board/battles/BulletSimulation.h"
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 
 namespace DunmereGameBoard {
 

@@ -1,7 +1,7 @@
 #include "board/battles/BossAbility.h"
 
-#include "board/engine/BoardTime.h"
-#include "board/engine/Health.h"
+#include "board/kernel/BoardTime.h"
+#include "board/kernel/Health.h"
 
 namespace DunmereGameBoard {
 namespace {

@@ -1,6 +1,6 @@
 #include "board/battles/BossDeaths.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 
 namespace DunmereGameBoard {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/battles/BattleDamage.h"
+#include "board/powers/BattleDamage.h"
 #include "board/rules/MatchingSystem.h"
 
 namespace DunmereGameBoard {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/rules/MatchingSystem.h"
 
 namespace DunmereGameBoard {

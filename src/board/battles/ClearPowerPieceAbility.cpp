@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 
 namespace DunmereGameBoard {
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardTime.h"
-#include "board/engine/Health.h"
+#include "board/kernel/BoardTime.h"
+#include "board/kernel/Health.h"
 #include "foundation/collections/CollectionExtensions.h"
 
 namespace DunmereGameBoard {

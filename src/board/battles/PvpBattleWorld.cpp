@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardSerializer.h"
-#include "board/engine/Health.h"
-#include "board/levels/LevelMending.h"
+#include "board/kernel/BoardSerializer.h"
+#include "board/kernel/Health.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {

@@ -4,7 +4,6 @@
 
 #include <cmath>
 
-#include "board/levels/LevelMending.h"
 #include "board/powers/PowerPieces.h"
 #include "engine/core/Environment.h"
 

@@ -1,6 +1,6 @@
 #include "board/battles/PvpSides.h"
 
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 
 namespace DunmereGameBoard {
 

@@ -1,6 +1,6 @@
 #include "board/battles/SqueezeGameBoardAbility.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/rules/ShuffleSystem.h"
 
 namespace DunmereGameBoard {

@@ -1,10 +1,10 @@
 #include "board/blockers/CarpetSpawner.h"
 
-#include "board/blockers/Carpets.h"
-#include "board/blockers/HitFilters.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
+#include "board/rules/Carpets.h"
 #include "board/rules/Clusters.h"
 #include "board/rules/GravityFallLogic.h"
+#include "board/rules/HitFilters.h"
 #include "foundation/fibers/Fiber.h"
 
 namespace DunmereGameBoard {

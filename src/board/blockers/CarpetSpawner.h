@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "board/powers/Seeker.h"
 #include "board/rules/Goals.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 
 namespace DunmereGameBoard {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 
 namespace DunmereGameBoard {
 

@@ -1,6 +1,6 @@
 #include "board/blockers/DropCollectibles.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/rules/GravityFallLogic.h"
 
 namespace DunmereGameBoard {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "board/blockers/Carpets.h"
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
+#include "board/rules/Carpets.h"
 #include "board/rules/Clusters.h"
 
 namespace DunmereGameBoard {

@@ -1,6 +1,6 @@
 #include "board/blockers/Jellies.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 
 namespace DunmereGameBoard {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "board/blockers/DefaultGoalLogicBase.h"
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 
 namespace DunmereGameBoard {
 

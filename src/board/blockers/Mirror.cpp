@@ -1,6 +1,6 @@
 #include "board/blockers/Mirror.h"
 
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 
 namespace DunmereGameBoard {
 

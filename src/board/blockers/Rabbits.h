@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "board/blockers/DefaultGoalLogicBase.h"
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "engine/math/Curve.h"
 
 namespace DunmereGameBoard {

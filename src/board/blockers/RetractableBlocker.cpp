@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 
 namespace DunmereGameBoard {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "board/blockers/Cages.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/powers/PowerComboSystem.h"
 #include "board/rules/Goals.h"
 #include "board/rules/GravityFallLogic.h"

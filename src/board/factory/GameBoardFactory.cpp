@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "board/areas/LevelRegions.h"
+#include "board/areas/UnlockableAreas.h"
 #include "board/blockers/Cages.h"
-#include "board/blockers/Carpets.h"
 #include "board/blockers/Cherries.h"
 #include "board/blockers/Collectors.h"
 #include "board/blockers/CrumblingWall.h"
@@ -11,19 +12,18 @@
 #include "board/blockers/DropCollectibles.h"
 #include "board/blockers/Flounder.h"
 #include "board/blockers/Launchers.h"
-#include "board/blockers/LevelRegions.h"
 #include "board/blockers/MegaBlocker.h"
 #include "board/blockers/Mirror.h"
 #include "board/blockers/Rabbits.h"
 #include "board/blockers/RetractableBlocker.h"
 #include "board/blockers/Snowman.h"
 #include "board/blockers/Spreader.h"
-#include "board/blockers/UnlockableAreas.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/powers/Magic.h"
 #include "board/powers/PowerPieces.h"
 #include "board/powers/PowerTargets.h"
 #include "board/powers/Seeker.h"
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/rules/Carpets.h"
 #include "board/rules/ColorAssignment.h"
 #include "board/rules/GravitySystem.h"
 #include "board/rules/HintSystem.h"
@@ -50,61 +50,56 @@ std::unique_ptr<GameBoard> GameBoardFactoryBase::CreateGameBoard(std::int32_t se
   GameBoard& board = *gameBoard;
   Pieces& pieces = board.Pieces;
   GameBoardFactoryDependencyRegistry dependencies;
-  auto add = [&board]<class T, class... A>(std::type_identity<T>, A&&... arguments) -> T& {
-    return *board.AddSystem(board.Make<T>(std::forward<A>(arguments)...));
-  };
-#define ADD(System, ...) add(std::type_identity<System>() __VA_OPT__(, ) __VA_ARGS__)
 
   auto* record = levelData.GetData<GravityFeatureData>();
   auto& direction = *board.Make<GravityDirection>(record ? record->Direction : GravityDirectionOptions::Down);
   IGravitySystem& gravity = *CreateGravitySystem(board, direction);
-  ADD(LevelRegionSystem, board, gravity);
+  board.Add<LevelRegionSystem>(board, gravity);
   ISpawnerSystem& spawner = *board.AddSystem(CreateSpawnerSystem(board, direction));
   board.AddSystem(&gravity);
-  auto& matching = ADD(MatchingSystem, board, *board.Make<MatchDestinationFinder>(board.Cells));
+  auto& matching = board.Add<MatchingSystem>(board, *board.Make<MatchDestinationFinder>(board.Cells));
 
   auto& resolver = *board.Make<CompositeAttackResolver>();
   resolver.AddAttackResolver(board.Make<CellAttackResolver>(board));
   dependencies.Register(resolver);
-  auto& attack = ADD(AttackSystem, board, resolver);
-  ADD(RetractableBlockerSystem, board);
-  auto& goals = ADD(GoalsTracker, board);
-  ADD(UnlockableAreasSystem, board, gravity, goals);
-  ADD(SeekerSystem);
+  auto& attack = board.Add<AttackSystem>(board, resolver);
+  board.Add<RetractableBlockerSystem>(board);
+  auto& goals = board.Add<GoalsTracker>(board);
+  board.Add<UnlockableAreasSystem>(board, gravity, goals);
+  board.Add<SeekerSystem>();
 
   auto& evaluation = *board.Make<CompositeTargetEvaluation>();
   dependencies.Register(evaluation);
-  evaluation.AddEvaluator(&ADD(CellTargetEvaluation, board, evaluators));
-  ADD(PowerTargetEvaluation, evaluation, board, goals);
-  auto& combos = ADD(PowerComboSystem, board);
+  evaluation.AddEvaluator(&board.Add<CellTargetEvaluation>(board, evaluators));
+  board.Add<PowerTargetEvaluation>(evaluation, board, goals);
+  auto& combos = board.Add<PowerComboSystem>(board);
   auto& colorRules = *board.Make<ColorGroupRuleFactory>(board, *board.CreateRandom());
-  ADD(CarpetAttackSystem, pieces, attack);
-  ADD(RandomMatchColorsAssignmentSystem, board, spawner, colorRules);
-  ADD(SpreaderSystem, board, attack, combos, matching);
-  auto& stability = ADD(StabilityMonitoringSystem, board);
-  auto& hints = ADD(HintSystem, board, stability);
-  ADD(ShuffleSystem, board, stability, hints);
-  ADD(BoosterSystem, board);
-  ADD(ActivePowerPiecesSystem);
-  ADD(RabbitBushSystem, board);
-  ADD(FlounderSystem, gravity, attack, pieces);
-  ADD(SwapTutorialSystem, board);
-  ADD(DropCollectorSystem, board.Cells, pieces, board.Input);
-  ADD(CageSystem, pieces, matching, attack);
-  ADD(CherryCollectorSystem, pieces, attack);
-  ADD(CrumblingWallSystem, pieces);
-  ADD(MegaBlockerSystem, pieces);
-  ADD(SnowmanSystem, pieces, board.Cells);
-  ADD(LevelUnboxingSystem, board);
-  ADD(PowerPieceUtility, board);
-  ADD(PowerPieceContainerSystem, pieces);
-  ADD(MirrorSystem, pieces, attack);
-  ADD(LimitedCollectorSystem, pieces, goals, attack, board.PieceDefinitionDatabase);
-  ADD(LauncherSystem, board, goals, attack);
-  ADD(DeathCountdownSystem, board, movesTracker);
-  ADD(MagicColorPickerSystem, board.Cells, board.PieceDefinitionDatabase, matching);
-  ADD(PortalSystem, board, gravity);
-#undef ADD
+  board.Add<CarpetAttackSystem>(pieces, attack);
+  board.Add<RandomMatchColorsAssignmentSystem>(board, spawner, colorRules);
+  board.Add<SpreaderSystem>(board, attack, combos, matching);
+  auto& stability = board.Add<StabilityMonitoringSystem>(board);
+  auto& hints = board.Add<HintSystem>(board, stability);
+  board.Add<ShuffleSystem>(board, stability, hints);
+  board.Add<BoosterSystem>(board);
+  board.Add<ActivePowerPiecesSystem>();
+  board.Add<RabbitBushSystem>(board);
+  board.Add<FlounderSystem>(gravity, attack, pieces);
+  board.Add<SwapTutorialSystem>(board);
+  board.Add<DropCollectorSystem>(board.Cells, pieces, board.Input);
+  board.Add<CageSystem>(pieces, matching, attack);
+  board.Add<CherryCollectorSystem>(pieces, attack);
+  board.Add<CrumblingWallSystem>(pieces);
+  board.Add<MegaBlockerSystem>(pieces);
+  board.Add<SnowmanSystem>(pieces, board.Cells);
+  board.Add<LevelUnboxingSystem>(board);
+  board.Add<PowerPieceUtility>(board);
+  board.Add<PowerPieceContainerSystem>(pieces);
+  board.Add<MirrorSystem>(pieces, attack);
+  board.Add<LimitedCollectorSystem>(pieces, goals, attack, board.PieceDefinitionDatabase);
+  board.Add<LauncherSystem>(board, goals, attack);
+  board.Add<DeathCountdownSystem>(board, movesTracker);
+  board.Add<MagicColorPickerSystem>(board.Cells, board.PieceDefinitionDatabase, matching);
+  board.Add<PortalSystem>(board, gravity);
   CreateSystems(board, dependencies);
   return gameBoard;
 }

@@ -2,8 +2,8 @@
 
 #include <any>
 
-#include "board/engine/GameBoard.h"
 #include "board/factory/StageTypes.h"
+#include "board/kernel/GameBoard.h"
 
 namespace DunmereGameBoard {
 

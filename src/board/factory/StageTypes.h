@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "board/engine/LevelData.h"
+#include "board/kernel/LevelData.h"
 
 namespace DunmereGameBoard {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "board/engine/LevelData.h"
+#include "board/kernel/LevelData.h"
 #include "foundation/assets/AssetBundles.h"
 
 namespace BoardEngine {

@@ -4,11 +4,10 @@
 
 #include <algorithm>
 #include <map>
-#include <mutex>
 #include <set>
 #include <tuple>
 
-#include "board/engine/MultiCell.h"
+#include "board/kernel/MultiCell.h"
 #include "board/rules/Goals.h"
 #include "board/rules/ISpawnerSystem.h"
 #include "board/tutorials/TutorialSteps.h"
@@ -16,15 +15,6 @@
 
 namespace DunmereGameBoard {
 namespace {
-
-struct Sources {
-  std::mutex guard;
-  std::map<const LevelData*, std::pair<std::weak_ptr<const LevelData>, std::string>> all;
-};
-Sources& sources() {
-  static Sources known;
-  return known;
-}
 
 class Mending {
  public:
@@ -138,17 +128,6 @@ class Mending {
 };
 
 }  // namespace
-
-std::string SourceOf(const LevelData& level) {
-  std::lock_guard lock(sources().guard);
-  auto found = sources().all.find(&level);
-  return found == sources().all.end() || found->second.first.expired() ? "A level" : found->second.second;
-}
-void SetSource(const std::shared_ptr<const LevelData>& level, std::string source) {
-  std::lock_guard lock(sources().guard);
-  std::erase_if(sources().all, [](const auto& known) { return known.second.first.expired(); });
-  sources().all[level.get()] = {level, std::move(source)};
-}
 
 void MendLevel(LevelData& level, const IPieceDefinitionDatabase& pieces) {
   Mending(level, pieces).Run();

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "board/powers/BoosterSystem.h"
 #include "board/powers/PowerPieces.h"
-#include "board/powers/boosters/BoosterSystem.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"

@@ -1,6 +1,6 @@
 #include "board/powers/Bomb.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/powers/PowerPieces.h"
 #include "board/powers/Seeker.h"
 #include "foundation/fibers/FiberHelper.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "board/blockers/Carpets.h"
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
+#include "board/rules/Carpets.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {

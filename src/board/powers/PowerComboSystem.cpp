@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "board/blockers/Carpets.h"
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/powers/Bomb.h"
 #include "board/powers/Magic.h"
 #include "board/powers/PowerPieces.h"
+#include "board/rules/Carpets.h"
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
 

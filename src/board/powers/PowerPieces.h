@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "board/rules/IGravitySystem.h"
 
 namespace DunmereGameBoard {

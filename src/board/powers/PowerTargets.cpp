@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "board/blockers/HitFilters.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/powers/PowerPieces.h"
 #include "board/rules/GravityFallLogic.h"
+#include "board/rules/HitFilters.h"
 
 namespace DunmereGameBoard {
 namespace {

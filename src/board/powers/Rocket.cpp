@@ -2,9 +2,9 @@
 
 #include <mutex>
 
-#include "board/blockers/Carpets.h"
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/powers/Seeker.h"
+#include "board/rules/Carpets.h"
 #include "board/rules/IGravitySystem.h"
 #include "engine/core/Environment.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/battles/BattleDamage.h"
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
+#include "board/powers/BattleDamage.h"
 #include "engine/math/Curve.h"
 
 namespace DunmereGameBoard {

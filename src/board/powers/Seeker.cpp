@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/powers/PowerPieces.h"
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"

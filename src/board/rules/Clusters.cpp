@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/GameBoardBase.h"
+#include "board/kernel/GameBoardBase.h"
 
 namespace DunmereGameBoard {
 

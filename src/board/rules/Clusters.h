@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "board/engine/Colors.h"
+#include "board/kernel/Colors.h"
 
 namespace DunmereGameBoard {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "board/engine/GameBoard.h"
-#include "board/engine/Health.h"
+#include "board/kernel/GameBoard.h"
+#include "board/kernel/Health.h"
 #include "engine/types/Types.h"
 
 namespace DunmereGameBoard {

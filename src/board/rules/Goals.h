@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "board/engine/Colors.h"
-#include "board/engine/GameBoardBase.h"
-#include "board/engine/LevelData.h"
+#include "board/kernel/Colors.h"
+#include "board/kernel/GameBoardBase.h"
+#include "board/kernel/LevelData.h"
 
 namespace DunmereGameBoard {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/rules/GravityFallLogic.h"
 #include "engine/core/Errors.h"
 

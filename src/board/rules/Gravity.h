@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/engine/GameBoardSettings.h"
-#include "board/engine/LevelData.h"
+#include "board/kernel/GameBoardSettings.h"
+#include "board/kernel/LevelData.h"
 #include "board/rules/IGravitySystem.h"
 
 namespace DunmereGameBoard {

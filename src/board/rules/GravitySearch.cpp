@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "engine/core/Environment.h"
 
 namespace DunmereGameBoard {

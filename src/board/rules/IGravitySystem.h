@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/GameBoardBase.h"
+#include "board/kernel/GameBoardBase.h"
 
 namespace DunmereGameBoard {
 

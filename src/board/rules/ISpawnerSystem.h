@@ -4,8 +4,8 @@
 #include <limits>
 #include <vector>
 
-#include "board/engine/Colors.h"
-#include "board/engine/LevelData.h"
+#include "board/kernel/Colors.h"
+#include "board/kernel/LevelData.h"
 
 namespace DunmereGameBoard {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/rules/Goals.h"
 #include "board/rules/Gravity.h"
 #include "engine/core/Environment.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardTime.h"
-#include "board/engine/Health.h"
+#include "board/kernel/BoardTime.h"
+#include "board/kernel/Health.h"
 #include "board/rules/Goals.h"
 #include "engine/core/Environment.h"
 

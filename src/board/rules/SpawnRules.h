@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "board/rules/ISpawnerSystem.h"
 
 namespace DunmereGameBoard {

@@ -2,15 +2,13 @@
 
 #include "board/battles/BattleTargets.h"
 #include "board/battles/ClearPowerPieceAbility.h"
-#include "board/levels/LevelMending.h"
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"
 #include "board/tutorials/Tutorials.h"
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
-#include "engine/input/Input.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -146,7 +144,7 @@ class TutorialStepGoalsLogic final : public TutorialStepLogic<TutorialStepGoals>
     }
     co_yield together(visuals.ShowHighlightOverlay(step.FocusedCells, elements), dialogOf(step, visuals));
     co_yield FiberHelper::Wait(0.1f);
-    while (!engine::input::primaryWentDown()) co_yield nullptr;
+    while (!visuals.IsTouched()) co_yield nullptr;
     co_yield together(visuals.HideDialog(), visuals.HideHighlightOverlay());
   }
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/engine/LevelData.h"
+#include "board/kernel/LevelData.h"
 
 // The lesson that a level begins with, as its document tells it.
 namespace DunmereGameBoard {

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/BoardTime.h"
-#include "board/levels/LevelMending.h"
+#include "board/kernel/BoardTime.h"
 #include "board/rules/HintSystem.h"
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"

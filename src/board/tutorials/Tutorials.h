@@ -3,7 +3,7 @@
 #include <map>
 #include <typeindex>
 
-#include "board/engine/GameBoard.h"
+#include "board/kernel/GameBoard.h"
 #include "board/tutorials/TutorialSteps.h"
 #include "foundation/fibers/Fiber.h"
 
@@ -45,6 +45,7 @@ class ITutorialVisuals {
   virtual void HideArrow() = 0;
   virtual void AddRaycaster(const std::string& targetUIElement) = 0;
   virtual void RemoveRaycaster(const std::string& targetUIElement) = 0;
+  virtual bool IsTouched() const = 0;  // a finger has just gone down
   virtual void EnableDismissButton() = 0;
   virtual void SubscribeToDismissButtonPressed(std::function<void()> action) = 0;
   virtual ITutorialIntroducePieceView* ShowIntroducePieceView() = 0;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/piecevisuals/TileMesh.h"
-#include "board/view/core/VisualSystem.h"
+#include "boardview/core/VisualSystem.h"
+#include "boardview/shapes/TileMesh.h"
 
 namespace DunmereGameBoard {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "engine/canvas/Image.h"
 #include "engine/core/Errors.h"
 #include "engine/render/Drawing.h"

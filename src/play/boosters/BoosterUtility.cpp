@@ -2,8 +2,8 @@
 
 #include <limits>
 
-#include "board/engine/BoardTime.h"
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/kernel/BoardTime.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/Goals.h"
 #include "engine/input/Input.h"
 #include "foundation/fibers/FiberHelper.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/core/IGameBoardInputMapping.h"
+#include "boardview/core/IGameBoardInputMapping.h"
 #include "play/boosters/Boosters.h"
 
 namespace DunmereGameBoard {

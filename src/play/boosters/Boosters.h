@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "board/engine/Coord.h"
+#include "board/kernel/Coord.h"
 #include "engine/core/Event.h"
 #include "engine/render/Texture.h"
 #include "engine/resources/Asset.h"

@@ -1,4 +1,4 @@
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "meta/economy/inventory/Inventory.h"

@@ -2,10 +2,9 @@
 
 #include <fmt/format.h>
 
-#include "board/blockers/Padlocks.h"
-#include "board/levels/LevelMending.h"
-#include "board/view/stage/VisualBoardAnimator.h"
-#include "board/view/stage/VisualBoardRevealSystem.h"
+#include "board/battles/Padlocks.h"
+#include "boardview/stage/VisualBoardAnimator.h"
+#include "boardview/stage/VisualBoardRevealSystem.h"
 #include "engine/resources/Resources.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "play/boosters/BoosterPanel.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/stage/Marinescape.h"
+#include "boardview/stage/Marinescape.h"
 #include "engine/video/VideoPlayer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 

@@ -1,6 +1,6 @@
 #include "play/mainlevels/MainLevelAttemptFlow.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/levels/LevelDatabase.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "play/mainlevels/EndScreens.h"

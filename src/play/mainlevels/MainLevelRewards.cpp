@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "board/battles/BattleData.h"
-#include "board/blockers/Padlocks.h"
+#include "board/battles/Padlocks.h"
 #include "foundation/composition/Producer.h"
 #include "play/mainlevels/EndScreens.h"
 

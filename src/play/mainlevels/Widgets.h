@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/goals/VisualGoalsPrefabDatabase.h"
+#include "boardview/goals/VisualGoalsPrefabDatabase.h"
 #include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/stages/Interface.h"

@@ -1,6 +1,6 @@
 #include "play/stages/Aftermath.h"
 
-#include "board/engine/BoardTime.h"
+#include "board/kernel/BoardTime.h"
 #include "board/powers/PowerPieces.h"
 #include "foundation/fibers/FiberHelper.h"
 

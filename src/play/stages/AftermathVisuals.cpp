@@ -1,7 +1,7 @@
 #include "play/stages/AftermathVisuals.h"
 
-#include "board/view/audio/SoundWhenShown.h"
 #include "foundation/fibers/FiberAnimation.h"
+#include "foundation/sound/SoundWhenShown.h"
 
 namespace DunmereGameBoard {
 

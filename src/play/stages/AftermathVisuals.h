@@ -1,8 +1,8 @@
 #pragma once
 
-#include "board/view/audio/SoundAsset.h"
 #include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"
+#include "foundation/sound/SoundAsset.h"
 #include "play/stages/VisualLevelAttempt.h"
 
 namespace DunmereGameBoard {

@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/MatchingSystem.h"
 #include "foundation/json/JsonSerializer.h"
 #include "play/boosters/Boosters.h"

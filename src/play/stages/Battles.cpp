@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "board/battles/BattleTargets.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/battles/BattleGameBoardFactory.h"
-#include "play/stages/LevelAttempts.h"
+#include "board/factory/BattleGameBoardFactory.h"
+#include "play/stages/CollectGoals.h"
 
 // Battles: stages whose goals are targets above the board.
 namespace DunmereGameBoard::Battles {

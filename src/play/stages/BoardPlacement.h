@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board/view/stage/IBoardRootAlignerListener.h"
-#include "board/view/stage/Marinescape.h"
+#include "boardview/stage/IBoardRootAlignerListener.h"
+#include "boardview/stage/Marinescape.h"
 #include "play/stages/VisualLevelAttempt.h"
 
 // Where the board stands in the level's view, and how large.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/piecevisuals/VisualBonusRewardsSystem.h"
+#include "boardview/battles/VisualBonusRewardsSystem.h"
 #include "engine/canvas/Text.h"
 #include "play/stages/VisualLevelAttempt.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "board/battles/BattleTargets.h"
-#include "board/battles/presentation/BattleTargetHealthBar.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
+#include "boardview/battles/BattleTargetHealthBar.h"
 #include "play/stages/VisualLevelAttempt.h"
 
 namespace DunmereGameBoard {

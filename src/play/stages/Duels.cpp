@@ -1,6 +1,6 @@
 #include "play/stages/Duels.h"
 
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "board/battles/PvpGameBoardFactory.h"
 #include "board/battles/PvpSides.h"
-#include "play/stages/LevelAttempts.h"
+#include "board/factory/PvpGameBoardFactory.h"
+#include "play/stages/CollectGoals.h"
 
 // The duel: a stage that is won when the enemy's ship sinks and lost when the player's does.
 namespace ExposedGameBoard::Pvp {

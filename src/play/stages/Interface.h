@@ -2,8 +2,8 @@
 
 #include "board/factory/StageTypes.h"
 #include "board/rules/Goals.h"
-#include "board/view/goals/VisualCollectGoalsSystem.h"
-#include "board/view/goals/VisualGoalPiece.h"
+#include "boardview/goals/VisualCollectGoalsSystem.h"
+#include "boardview/goals/VisualGoalPiece.h"
 #include "engine/canvas/Layout.h"
 #include "engine/canvas/Text.h"
 #include "engine/particles/ParticleSystem.h"

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "board/view/goals/VisualCollectGoalsSystem.h"
-#include "board/view/stage/IKing.h"
+#include "boardview/goals/VisualCollectGoalsSystem.h"
+#include "boardview/stage/IKing.h"
 #include "engine/animation/SkeletalAnimation.h"
 #include "foundation/random/Lottery.h"
 #include "foundation/random/Random.h"

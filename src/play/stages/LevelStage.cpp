@@ -9,7 +9,7 @@
 #include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"
 #include "board/rules/StabilityMonitoringSystem.h"
-#include "board/view/goals/GameboardGoals.h"
+#include "boardview/goals/GameboardGoals.h"
 #include "engine/core/Environment.h"
 #include "play/stages/AttemptMetrics.h"
 #include "play/tutorials/DynamicTutorials.h"

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "board/view/effects/BoardEffect.h"
+#include "boardview/core/BoardEffect.h"
 #include "engine/canvas/Text.h"
 #include "play/stages/VisualLevelAttempt.h"
 

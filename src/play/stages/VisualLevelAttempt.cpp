@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "board/blockers/LevelRegions.h"
-#include "board/rules/ScrollingBoard.h"
-#include "board/view/core/VisualBoard.h"
-#include "board/view/core/VisualBoardPool.h"
-#include "board/view/core/VisualPiece.h"
-#include "board/view/goals/VisualCollectGoalsSystem.h"
-#include "board/view/goals/VisualGoalPiece.h"
+#include "board/areas/LevelRegions.h"
+#include "board/areas/ScrollingBoard.h"
+#include "boardview/core/VisualBoard.h"
+#include "boardview/core/VisualBoardPool.h"
+#include "boardview/core/VisualPiece.h"
+#include "boardview/goals/VisualCollectGoalsSystem.h"
+#include "boardview/goals/VisualGoalPiece.h"
 #include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "engine/input/Input.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/core/VisualBoard.h"
+#include "boardview/core/VisualBoard.h"
 #include "play/boosters/BoosterUtility.h"
 #include "play/stages/Aftermath.h"
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "board/blockers/UnlockableAreas.h"
+#include "board/areas/UnlockableAreas.h"
 #include "board/rules/Clusters.h"
-#include "board/view/audio/Feedback.h"
+#include "boardview/core/Feedback.h"
 
 namespace DunmereGameBoard {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/powers/boosters/BoosterSystem.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/Goals.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/console/Console.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/engine/Piece.h"
+#include "board/kernel/Piece.h"
 #include "engine/scene/Scene.h"
 
 namespace DunmereGameBoard::Tutorials {

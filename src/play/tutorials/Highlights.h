@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "board/view/core/VisualPiece.h"
+#include "boardview/core/VisualPiece.h"
 #include "engine/canvas/Pointer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "ui/views/ViewCameras.h"

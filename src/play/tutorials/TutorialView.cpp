@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "board/piecevisuals/IVisualOutline.h"
+#include "boardview/pieces/IVisualOutline.h"
 #include "engine/core/Environment.h"
 #include "engine/input/Input.h"
 #include "engine/render/Drawing.h"

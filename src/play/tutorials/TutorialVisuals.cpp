@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Environment.h"
+#include "engine/input/Input.h"
 #include "engine/render/Drawing.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
@@ -100,6 +101,7 @@ class TutorialVisuals final : public ITutorialVisuals {
   void RemoveRaycaster(const std::string& target) override {
     if (auto* element = RaycasterOf(target)) element->RemoveRaycaster();
   }
+  bool IsTouched() const override { return engine::input::primaryWentDown(); }
   void EnableDismissButton() override { view->dismissButton.button->setActive(true); }
   void SubscribeToDismissButtonPressed(std::function<void()> action) override {
     view->dismissButton.Clicked().add(std::move(action));

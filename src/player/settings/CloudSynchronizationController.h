@@ -1,7 +1,7 @@
 #pragma once
 
+#include "bundles/BackgroundTasks.h"
 #include "cloud/sync/CloudSynchronizer.h"
-#include "content/loading/BackgroundTasks.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/world/tasks/TaskEvents.h"
 #include "play/sessions/LevelAbstractions.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "content/bundles/ManagedAssetBundles.h"
+#include "bundles/ManagedAssetBundles.h"
 #include "ui/localization/LocalizationRuntime.h"
 
 namespace QuellarModules::Localization {

@@ -1,4 +1,4 @@
-#include "board/view/audio/Feedback.h"
+#include "boardview/core/Feedback.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"

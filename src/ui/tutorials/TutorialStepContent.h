@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/piecevisuals/ExtensibleVisual.h"
+#include "boardview/pieces/ExtensibleVisual.h"
 #include "foundation/fibers/Fiber.h"
 #include "ui/tutorials/TutorialRegistries.h"
 #include "ui/views/CanvasViews.h"

@@ -1,6 +1,6 @@
 #include "ui/views/SoundWhenClosed.h"
 
-#include "board/view/audio/SoundWhenShown.h"
+#include "foundation/sound/SoundWhenShown.h"
 
 namespace QuellarModules::CanvasViews {
 

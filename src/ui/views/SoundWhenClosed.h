@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/audio/SoundAsset.h"
+#include "foundation/sound/SoundAsset.h"
 #include "ui/views/ViewAnimations.h"
 
 namespace QuellarModules::CanvasViews {

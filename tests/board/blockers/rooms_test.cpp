@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "board/areas/LevelRegions.h"
+#include "board/areas/UnlockableAreas.h"
 #include "board/blockers/DefaultGoalLogicBase.h"
-#include "board/blockers/LevelRegions.h"
-#include "board/blockers/UnlockableAreas.h"
 #include "support/LogCatcher.h"
 #include "support/TextBoard.h"
 

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "board/blockers/Spreader.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/rules/Goals.h"
 #include "support/TextBoard.h"
 

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "board/blockers/Padlocks.h"
+#include "board/areas/UnlockableAreas.h"
+#include "board/battles/Padlocks.h"
 #include "board/blockers/Spreader.h"
-#include "board/blockers/UnlockableAreas.h"
-#include "board/engine/Health.h"
+#include "board/kernel/Health.h"
 #include "board/powers/PowerTargets.h"
 #include "board/powers/TargetEvaluation.h"
 #include "board/rules/Goals.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "board/view/audio/SoundWhenShown.h"
 #include "engine/canvas/Canvas.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberAnimation.h"
 #include "foundation/fibers/FiberHelper.h"
+#include "foundation/sound/SoundWhenShown.h"
 
 namespace QuellarModules::TransactionEffects {
 namespace {

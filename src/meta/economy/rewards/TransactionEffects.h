@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "board/view/audio/SoundAsset.h"
 #include "engine/resources/Asset.h"
+#include "foundation/sound/SoundAsset.h"
 #include "meta/economy/rewards/GameItemWidget.h"
 #include "meta/economy/rewards/RewardTransactionTarget.h"
 #include "ui/animations/GameObjectAnimations.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "content/loading/Autogeneration.h"
+#include "bundles/Autogeneration.h"
 #include "engine/math/Math.h"
 #include "engine/types/Types.h"
 #include "foundation/fibers/Step.h"

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "content/bundles/DownloadRequest.h"
-#include "content/loading/Autogeneration.h"
+#include "bundles/Autogeneration.h"
+#include "bundles/DownloadRequest.h"
 #include "engine/core/Errors.h"
 #include "engine/resources/Resources.h"
 #include "foundation/composition/Producer.h"

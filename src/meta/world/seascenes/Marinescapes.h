@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/view/stage/Marinescape.h"
+#include "boardview/stage/Marinescape.h"
 #include "foundation/assets/WeakObjectReference.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "meta/world/map/SceneLoading.h"

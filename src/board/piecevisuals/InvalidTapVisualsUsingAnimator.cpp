@@ -1,7 +1,0 @@
-#include "board/piecevisuals/InvalidTapVisualsUsingAnimator.h"
-
-namespace DunmereGameBoard {
-
-TYPE(InvalidTapVisualsUsingAnimator)
-
-}  // namespace DunmereGameBoard

@@ -1,7 +1,0 @@
-#include "board/view/effects/CarpetBoardRevealEffect.h"
-
-namespace DunmereGameBoard {
-
-TYPE(CarpetBoardRevealEffect)
-
-}  // namespace DunmereGameBoard

@@ -1,7 +1,0 @@
-#include "board/view/goals/SimpleSpriteGoalPiece.h"
-
-namespace DunmereGameBoard {
-
-TYPE(SimpleSpriteGoalPiece)
-
-}  // namespace DunmereGameBoard

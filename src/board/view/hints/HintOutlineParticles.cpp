@@ -1,7 +1,0 @@
-#include "board/view/hints/HintOutlineParticles.h"
-
-namespace DunmereGameBoard {
-
-TYPE(HintOutlineParticles)
-
-}  // namespace DunmereGameBoard

@@ -1,7 +1,0 @@
-#include "board/view/hints/VisualHint.h"
-
-namespace DunmereGameBoard {
-
-TYPE(VisualHint)
-
-}  // namespace DunmereGameBoard

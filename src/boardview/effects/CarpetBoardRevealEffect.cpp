@@ -1,0 +1,7 @@
+#include "boardview/effects/CarpetBoardRevealEffect.h"
+
+namespace DunmereGameBoard {
+
+TYPE(CarpetBoardRevealEffect)
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,7 @@
+#include "boardview/goals/SimpleSpriteGoalPiece.h"
+
+namespace DunmereGameBoard {
+
+TYPE(SimpleSpriteGoalPiece)
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,7 @@
+#include "boardview/pieces/HintOutlineParticles.h"
+
+namespace DunmereGameBoard {
+
+TYPE(HintOutlineParticles)
+
+}  // namespace DunmereGameBoard

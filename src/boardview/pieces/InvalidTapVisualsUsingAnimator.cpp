@@ -1,0 +1,7 @@
+#include "boardview/pieces/InvalidTapVisualsUsingAnimator.h"
+
+namespace DunmereGameBoard {
+
+TYPE(InvalidTapVisualsUsingAnimator)
+
+}  // namespace DunmereGameBoard

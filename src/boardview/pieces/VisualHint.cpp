@@ -1,0 +1,7 @@
+#include "boardview/pieces/VisualHint.h"
+
+namespace DunmereGameBoard {
+
+TYPE(VisualHint)
+
+}  // namespace DunmereGameBoard

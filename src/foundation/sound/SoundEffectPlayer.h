@@ -1,0 +1,59 @@
+#pragma once
+
+#include <memory>
+
+#include "foundation/fibers/Fiber.h"
+#include "foundation/random/IRandom.h"
+#include "foundation/sound/AudioServices.h"
+#include "foundation/sound/IAudioSource.h"
+
+namespace DunmereGameBoard {
+
+class ISoundEffectPlayer {
+ public:
+  virtual ~ISoundEffectPlayer() = default;
+  engine::Event<const ISoundEffectAsset&> EffectPlayed;
+  virtual engine::SoundClip* CurrentClip() const = 0;
+  virtual bool IsPlaying() const = 0;
+  virtual void Play() = 0;
+  virtual void PlaySequential() = 0;  // starts no sound: raises the pitch of later plays
+  virtual void Stop() = 0;
+  virtual void Unload() = 0;
+};
+
+// Plays one sound effect by the rules of its asset. Clips that still sound when the next begins play on.
+class SoundEffectPlayer final : public ISoundEffectPlayer {
+ public:
+  SoundEffectPlayer(QuellarModules::Random::IRandom& random, IAudioSettings& settings, IAudioSourcePool& pool,
+                    IAudioAssetLoader& loader, const ISoundEffectAsset& asset)
+      : random(random),
+        audioSettings(settings),
+        audioSourcePool(pool),
+        audioAssetLoader(loader),
+        soundEffectAsset(asset) {}
+
+  engine::SoundClip* CurrentClip() const override { return audioSource ? audioSource->Clip() : nullptr; }
+  bool IsPlaying() const override { return audioSource && audioSource->IsPlaying(); }
+  void Play() override;
+  void PlaySequential() override;
+  void Stop() override;
+  void Unload() override;
+
+ private:
+  float Pitch();
+  static Step ReturnWhenSilent(SoundEffectPlayer* self, Ref<IAudioSource> source);
+  void Return(const Ref<IAudioSource>& source);
+
+  QuellarModules::Random::IRandom& random;
+  IAudioSettings& audioSettings;
+  IAudioSourcePool& audioSourcePool;
+  IAudioAssetLoader& audioAssetLoader;
+  const ISoundEffectAsset& soundEffectAsset;
+  Ref<IAudioSource> audioSource;           // of the latest clip
+  std::vector<Ref<IAudioSource>> watched;  // all that sound
+  std::int32_t sequentialStep = -1;
+  double lastPlayedTimestamp = 0;
+  FiberRunner releaseFibers;
+};
+
+}  // namespace DunmereGameBoard

@@ -1,0 +1,9 @@
+#include "foundation/sound/SoundWhenShown.h"
+
+namespace DunmereGameBoard {
+
+TYPE(SoundWhenShown)
+
+engine::Event<const SoundEffectAsset&> SoundWhenShown::Appeared;
+
+}  // namespace DunmereGameBoard
