@@ -20,15 +20,24 @@ struct EventBase {
 struct AssetBundleDownloadStartedEvent : EventBase {};
 struct AssetBundleDownloadCompletedEvent : EventBase {
   RequiredParam<std::int32_t> BytesDownloaded;
-  void fields(Fields& f) { EventBase::fields(f), f("BytesDownloaded", BytesDownloaded); }
+  void fields(Fields& f) {
+    EventBase::fields(f);
+    f("BytesDownloaded", BytesDownloaded);
+  }
 };
 struct AssetBundleDownloadFailedEvent : EventBase {
   RequiredParam<std::string> DownloadError;
-  void fields(Fields& f) { EventBase::fields(f), f("DownloadError", DownloadError); }
+  void fields(Fields& f) {
+    EventBase::fields(f);
+    f("DownloadError", DownloadError);
+  }
 };
 struct AssetBundleLoadFromCacheFailedEvent : EventBase {
   RequiredParam<std::string> DownloadError;
-  void fields(Fields& f) { EventBase::fields(f), f("DownloadError", DownloadError); }
+  void fields(Fields& f) {
+    EventBase::fields(f);
+    f("DownloadError", DownloadError);
+  }
 };
 
 }  // namespace Analytics::Events

@@ -35,8 +35,10 @@ void AvailableAssetBundleHandler::UpdatePersistedState() {
   const std::string code = SystemInfoHelper::BundleVersion();
   const auto version = StringExtensions::ParseInt32(code);
   if (!version) throw engine::FormatError(fmt::format("The game's version code \"{}\" is no number", code));
-  if (*version != state_.LastSeenBundleVersion)
-    state_.AvailableAssetBundlesVersion = 0, state_.AvailableAssetBundles.clear();
+  if (*version != state_.LastSeenBundleVersion) {
+    state_.AvailableAssetBundlesVersion = 0;
+    state_.AvailableAssetBundles.clear();
+  }
   state_.LastSeenBundleVersion = *version;
   stateHandler_.Save();
 }

@@ -50,16 +50,19 @@ void ManagedAssetbundle::UnloadBundle() {
 
 void ManagedAssetbundle::MarkUnavailable() {
   SetState(State::UNAVAILABLE);
-  bundle_.reset(), info_.reset();
+  bundle_.reset();
+  info_.reset();
 }
 
 void ManagedAssetbundle::UpdateAssetBundle(std::shared_ptr<engine::Bundle> bundle, const Info& info) {
-  bundle_ = std::move(bundle), info_ = info;
+  bundle_ = std::move(bundle);
+  info_ = info;
   SetState(State::AWAITING_CONSUMPTION);
 }
 
 void ManagedAssetbundle::CleanupAfterUnload() {
-  bundle_.reset(), info_.reset();
+  bundle_.reset();
+  info_.reset();
   SetState(State::UNLOADED);
 }
 

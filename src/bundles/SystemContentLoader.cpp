@@ -25,16 +25,16 @@ Step SystemContentLoader::Run() {
   LiveProfilerHooks::BeginSample("SystemContentLoader", "", "", "");
   const Stopwatch stopwatch;
   std::vector<Step> steps;
-  for (const auto& task : tasks) steps.push_back(task->Run());
-  if (configuration.RunTasksInParallel())
+  for (const auto& task : tasks_) steps.push_back(task->Run());
+  if (configuration_.RunTasksInParallel())
     co_yield FiberHelper::RunParallel(std::move(steps));
   else
     co_yield FiberHelper::RunSerial(std::move(steps));
-  durationMS = stopwatch.ElapsedMilliseconds();
+  durationMs_ = stopwatch.ElapsedMilliseconds();
   LiveProfilerHooks::EndSample("SystemContentLoader", "");
 
-  std::string report = fmt::format("-- System Content Loader Report --\nTotal duration: {}ms\n", durationMS);
-  for (const auto& task : tasks) report += fmt::format("{} Took {}ms\n", task->Id, task->DurationMS);
+  std::string report = fmt::format("-- System Content Loader Report --\nTotal duration: {}ms\n", durationMs_);
+  for (const auto& task : tasks_) report += fmt::format("{} Took {}ms\n", task->Id, task->DurationMS);
   engine::logInfo(report);
 }
 

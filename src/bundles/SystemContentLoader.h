@@ -40,16 +40,16 @@ class ISystemContentLoader {
 class SystemContentLoader final : public ISystemContentLoader {
  public:
   explicit SystemContentLoader(const ISystemContentLoaderConfiguration& configuration)
-      : configuration(configuration) {}
+      : configuration_(configuration) {}
   void RegisterInitializer(std::string id, Step step) override {
-    tasks.push_back(std::make_unique<ContentLoadingTask>(std::move(id), std::move(step)));
+    tasks_.push_back(std::make_unique<ContentLoadingTask>(std::move(id), std::move(step)));
   }
   Step Run() override;
 
  private:
-  const ISystemContentLoaderConfiguration& configuration;
-  std::vector<std::unique_ptr<ContentLoadingTask>> tasks;
-  std::int64_t durationMS = -1;
+  const ISystemContentLoaderConfiguration& configuration_;
+  std::vector<std::unique_ptr<ContentLoadingTask>> tasks_;
+  std::int64_t durationMs_ = -1;
 };
 
 }  // namespace QuellarModules::SystemContentLoader

@@ -73,9 +73,11 @@ Table& holderOf(Table& root, std::string_view path, std::string& last) {
 }
 
 bool isOlder(std::string a, std::string b) {  // versions like 1.2.10
-  std::replace(a.begin(), a.end(), '.', ' '), std::replace(b.begin(), b.end(), '.', ' ');
+  std::replace(a.begin(), a.end(), '.', ' ');
+  std::replace(b.begin(), b.end(), '.', ' ');
   int x[3] = {}, y[3] = {};
-  std::sscanf(a.c_str(), "%d %d %d", x, x + 1, x + 2), std::sscanf(b.c_str(), "%d %d %d", y, y + 1, y + 2);
+  std::sscanf(a.c_str(), "%d %d %d", x, x + 1, x + 2);
+  std::sscanf(b.c_str(), "%d %d %d", y, y + 1, y + 2);
   return std::lexicographical_compare(x, x + 3, y, y + 3);
 }
 
@@ -278,7 +280,9 @@ std::int32_t LocalService::usersPart(Request& request, Table& answer) {
     const std::string id = codecs::toHex(codecs::sha1(type + "/" + externalId)).substr(0, 24);
     Table& user = entry("users", id);
     if (!user.has("authSecret")) user.set("authSecret", codecs::randomGuid());
-    user.set("_id", id), user.set("externalId", externalId), user.set("accountType", type);
+    user.set("_id", id);
+    user.set("externalId", externalId);
+    user.set("accountType", type);
     user.set("displayName", sent["displayName"].text());
     user.set("pushEnabled", sent["pushEnabled"].truth(true));
     user.set("friendIds", copyOf(sent["friendIds"]));
@@ -320,7 +324,8 @@ std::int32_t LocalService::settingsPart(Request& request, Table& answer) {
         if (std::find(ids.asList()->begin(), ids.asList()->end(), user["externalId"]) !=
             ids.asList()->end()) {
           Value shown = copyOf(user);
-          shown.asTable()->erase("authSecret"), shown.asTable()->erase("friendIds");
+          shown.asTable()->erase("authSecret");
+          shown.asTable()->erase("friendIds");
           friends.push_back(shown);
           if (const Table* theirs = known("settings", id)) {
             Value open = copyOf(*theirs);
@@ -328,7 +333,8 @@ std::int32_t LocalService::settingsPart(Request& request, Table& answer) {
             settings.push_back(open);
           }
         }
-    answer.set("friends", std::move(friends)), answer.set("settings", std::move(settings));
+    answer.set("friends", std::move(friends));
+    answer.set("settings", std::move(settings));
     return NoError;
   }
   if (operation == "get") return document ? present(NoError) : NoError;

@@ -211,10 +211,14 @@ void LocalStore::showScreen(StorePlan::Sale wanted) {
   }
   std::string title = wanted.product, price;
   for (const StoreProduct& product : catalogue())
-    if (product.ProductId == wanted.product) title = product.Title, price = product.FormattedPrice;
+    if (product.ProductId == wanted.product) {
+      title = product.Title;
+      price = product.FormattedPrice;
+    }
   auto& dialog = engine::device::nativeDialog();
   auto end = [this, wanted](bool buys) {
-    clicked_.remove(), cancelled_.remove();
+    clicked_.remove();
+    cancelled_.remove();
     endScreen({wanted, buys ? "" : StorePlan::cancelled});
   };
   clicked_ = dialog.buttonClicked.add([end](const std::string& button) { end(button == "Buy"); });
@@ -257,7 +261,8 @@ std::optional<StorePurchase> LocalStore::check(const Sold& sold) const {
   purchase.PurchaseTime = std::int64_t(receipt["purchaseTime"].number());
   purchase.State = PurchaseState(std::int32_t(receipt["purchaseState"].number()));
   purchase.PurchaseToken = receipt["purchaseToken"].text();
-  purchase.Signature = sold.signature, purchase.OriginalJson = sold.json;
+  purchase.Signature = sold.signature;
+  purchase.OriginalJson = sold.json;
   return purchase;
 }
 

@@ -22,7 +22,8 @@ class AttackTest : public ::testing::Test {
   }
   static std::shared_ptr<Health> health(std::int32_t points, bool whileBusy = false) {
     auto made = std::make_shared<Health>();
-    made->hitPoints = points, made->allowNonDeadlyDamageWhileBusy = whileBusy;
+    made->hitPoints = points;
+    made->allowNonDeadlyDamageWhileBusy = whileBusy;
     return made;
   }
   AttackScope* Scope() { return attacks.CreateAttackScope(MatchColors::None); }

@@ -121,7 +121,8 @@ TEST(Battle, TargetsSwingAndComeBack) {
   battle.Step(60);
   ASSERT_NE(battle.Target(), first);
   EXPECT_EQ(Battle::Health(battle.Target()), 2);
-  battle.CountMove(), battle.CountMove();
+  battle.CountMove();
+  battle.CountMove();
   EXPECT_EQ(Battle::Place(battle.Target()), Coord(3, 0)) << "it stands still where it was removed";
 }
 
@@ -131,12 +132,14 @@ TEST(Battle, WhatALevelLeavesOutIsAsDefined) {
       Stage(R"({"x":0,"y":0,"id":"greatjelly","sd":[{"_type_":"ClearPowerPieceAbilityState","it":1}]})"));
   Battle kraken(Stage(R"({"x":0,"y":0,"id":"kraken","sd":[{"_type_":"SqueezeGameBoardAbilityState"}]})"));
   for (int move = 1; move <= 5; ++move) {
-    jelly.CountMove(), kraken.CountMove();
+    jelly.CountMove();
+    kraken.CountMove();
     EXPECT_EQ(jelly.Target()->States.GetState<ClearPowerPieceAbilityState>()->CurrentTurn, (move + 1) % 4);
     EXPECT_EQ(kraken.board->Input.IsBoardInteractable(), move < 5);
   }
   Battle urchin(Stage(R"({"x":1,"y":0,"id":"urchin","sd":[{"_type_":"MovableBattleTargetState","d":1}]})"));
-  urchin.CountMove(), urchin.CountMove();
+  urchin.CountMove();
+  urchin.CountMove();
   EXPECT_EQ(Battle::Place(urchin.Target()), Coord(2, 0));
 }
 
@@ -157,7 +160,9 @@ TEST(Battle, ABossReplacesPiecesAfterAWarning) {
   battle.Step(60);
   EXPECT_EQ(battle.Count('s'), 2);
   // One that is beaten before it winds up does nothing.
-  battle.CountMove(), battle.CountMove(), battle.CountMove();
+  battle.CountMove();
+  battle.CountMove();
+  battle.CountMove();
   battle.Defeat(battle.Target());
   battle.Step(200);
   EXPECT_EQ(chosen, 2u);
@@ -174,7 +179,10 @@ TEST(Battle, ABossTakesPowerPiecesFirst) {
     EXPECT_TRUE(piece->IsBusy()) << "nobody else may use it";
   });
   EXPECT_TRUE(state.AttackNextTurn());
-  for (int move = 0; move < 2; ++move) battle.CountMove(), battle.Step(200);
+  for (int move = 0; move < 2; ++move) {
+    battle.CountMove();
+    battle.Step(200);
+  }
   EXPECT_EQ(taken, "bn");
   EXPECT_EQ(battle.Count('b') + battle.Count('.'), 2) << "the bomb did not go off";
   EXPECT_TRUE(state.AttackNextTurn());

@@ -45,7 +45,8 @@ std::shared_ptr<const LevelData> Document() {
   level->SetData(basic);
   auto goals = std::make_shared<LevelGoals>();
   goals->Goals.emplace_back().PieceId = "n";
-  goals->Goals[0].PieceGoal = 9999, goals->Goals[0].Colors = MatchColors::Red;
+  goals->Goals[0].PieceGoal = 9999;
+  goals->Goals[0].Colors = MatchColors::Red;
   level->SetData(goals);
   return level;
 }
@@ -162,7 +163,10 @@ void WholeLevel(benchmark::State& state) {
     Stage stage(document);
     int tick = 0;
     for (const auto& [at, move] : played.moves) {
-      while (tick < at) stage.Tick(), ++tick;
+      while (tick < at) {
+        stage.Tick();
+        ++tick;
+      }
       TryMakeMove(*stage.board, move);
     }
     while (tick++ < played.ticks) stage.Tick();

@@ -112,7 +112,10 @@ TEST(TimeProfiler, SumsUpOverItsFrames) {
   Profiling::TimeProfiler profiler("falls", 5);
   for (int i = 0; i < 10; ++i) {
     ++engine::environment().frameNumber;
-    for (int twice = 0; twice < 2; ++twice) profiler.Begin(), profiler.End();
+    for (int twice = 0; twice < 2; ++twice) {
+      profiler.Begin();
+      profiler.End();
+    }
   }
   EXPECT_EQ(log.lines.size(), 2u);
   EXPECT_TRUE(log.has("falls running for 5 frames: "));

@@ -109,7 +109,9 @@ TEST(Cell, HasOneTraitOfEachClass) {
   CellTraitsCollection& traits = b.board.Cells.GetAll({0, 0})->Traits;
   CellTraitSpawningOverrides first, second;
   CellTraitBlockSpawning block;
-  traits.Add(&first), traits.Add(&block), traits.Add(&second);
+  traits.Add(&first);
+  traits.Add(&block);
+  traits.Add(&second);
   EXPECT_EQ(traits.Iterate(), (std::vector<const CellTrait*>{&second, &block}));
   EXPECT_EQ(traits.GetImplementation<ICellTraitBlockSpawning>(), &block);
   traits.Remove(&first);  // by its class

@@ -131,7 +131,10 @@ TEST(Duel, TheSameSeedAndMovesGiveTheSameDuelAlsoFromARecording) {
         if (duel->Swap({x % 8, x / 16}, {x % 8 + 1, x / 16}) ||
             duel->Swap({x % 9, x / 18}, {x % 9, x / 18 + 1}))
           break;
-      for (int step = 0; step < 90; ++step) duel->Step(), told += duel->State();
+      for (int step = 0; step < 90; ++step) {
+        duel->Step();
+        told += duel->State();
+      }
     }
     lastRecording = LevelRecorder::GetLastRecording(true);
     return told;
@@ -146,7 +149,11 @@ TEST(Duel, TheSameSeedAndMovesGiveTheSameDuelAlsoFromARecording) {
   Fiber fiber;
   fiber.Start(player.Run());
   std::string replayed;
-  for (int step = 0; step < 12 * 90; ++step) fiber.Step(), again->Step(), replayed += again->State();
+  for (int step = 0; step < 12 * 90; ++step) {
+    fiber.Step();
+    again->Step();
+    replayed += again->State();
+  }
   EXPECT_TRUE(replayed == story);
   EXPECT_FALSE(play(6) == story);
 }

@@ -208,7 +208,10 @@ TEST(BoardLesson, OfEachLevelMakesWhatItPromises) {
       auto& lessons = *board->GetSystem<SwapTutorialSystem>();
       auto& boosters = *board->GetSystem<BoosterSystem>();
       lessons.SetTutorial(document->GetData<TutorialDefinition>(), visuals);
-      auto tick = [&] { ++quiet.frameNumber, board->Tick(); };
+      auto tick = [&] {
+        ++quiet.frameNumber;
+        board->Tick();
+      };
       auto made = [&] {
         return std::ranges::any_of(board->Pieces.PiecesList(), [&](const Piece* piece) {
           return std::string_view(makes).find(piece->Definition().id) != std::string_view::npos;
@@ -219,8 +222,11 @@ TEST(BoardLesson, OfEachLevelMakesWhatItPromises) {
       ASSERT_FALSE(asked.empty() || made());
       for (int i = 0; i < 30; ++i) tick();
       if (asked.size() == 1) {
-        boosters.InvokeBoosterFlowStarted(), tick();
-        boosters.InvokeBoosterPlacementFlowStarted("BoosterClearSingle"), tick(), tick();
+        boosters.InvokeBoosterFlowStarted();
+        tick();
+        boosters.InvokeBoosterPlacementFlowStarted("BoosterClearSingle");
+        tick();
+        tick();
         boosters.TriggerBooster("BoosterClearSingle", asked[0]);
       } else {
         ASSERT_TRUE(board->Input.IsInputAllowed({asked[0], asked[1]}));

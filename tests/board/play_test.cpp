@@ -51,7 +51,8 @@ Document oddDocument(const std::string& name) {
       for (auto& cell : cells)
         if (cell.X == column && cell.Y == row) {
           auto trait = std::make_shared<CellTraitPortal>();
-          trait->Type = type, trait->PortalId = x / 2;
+          trait->Type = type;
+          trait->PortalId = x / 2;
           cell.Traits = {trait};
         }
     };

@@ -20,7 +20,8 @@ namespace {
 std::string field(char left, char right) {
   std::string rows;
   for (int y = 0; y < 9; ++y) rows += y % 2 ? "BPGYBPGYB\n" : "GYBPGYBPG\n";
-  rows[4 * 10 + 4] = left, rows[4 * 10 + 5] = right;
+  rows[4 * 10 + 4] = left;
+  rows[4 * 10 + 5] = right;
   return rows;
 }
 
@@ -66,7 +67,10 @@ TEST(Formations, EachMakesItsPowerPieceWhereThePieceWasMoved) {
     Coord at;
     int removed = 0;
     b.board->Pieces.PieceRemoved.add([&](Piece*) { ++removed; });
-    b.board->Pieces.PieceAdded.add([&](Piece* p) { made += p->Definition().id, at = p->GetCell()->coord; });
+    b.board->Pieces.PieceAdded.add([&](Piece* p) {
+      made += p->Definition().id;
+      at = p->GetCell()->coord;
+    });
     ASSERT_TRUE(b.Swap(c.from, c.to)) << c.what;
     b.Step(20);
     EXPECT_EQ(made, c.piece) << c.what;

@@ -18,7 +18,8 @@ namespace {
 std::string FieldWith(std::string_view pair) {
   std::string rows;
   for (int y = 0; y < 9; ++y) rows += y % 2 ? "BPGYBPGYB\n" : "GYBPGYBPG\n";
-  rows[4 * 10 + 4] = pair[0], rows[4 * 10 + 5] = pair[1];
+  rows[4 * 10 + 4] = pair[0];
+  rows[4 * 10 + 5] = pair[1];
   return rows;
 }
 constexpr const char* pairs[] = {"mv", "mb", "ms", "mm", "bv", "bh", "bb", "sb", "ss", "vh"};
@@ -43,7 +44,10 @@ TEST(SameMoves, TheLengthOfAFrameDoesNotCount) {
       TextBoard b(FieldWith(pair));
       EXPECT_TRUE(b.Swap({4, 4}, {5, 4})) << pair;
       std::string story;
-      for (int step = 0; step < 400; ++step) b.Step(), story += b.Draw();
+      for (int step = 0; step < 400; ++step) {
+        b.Step();
+        story += b.Draw();
+      }
       return story;
     };
     std::string steady = play(1 / 60.0f);
@@ -121,11 +125,14 @@ TEST(Shuffle, LeavesNoPieceWithoutACellAsALastResort) {
   PieceDefinitions definitions;
   auto define = [&definitions](const char* id, BoardLayer layer, bool health) {
     auto& made = *definitions.definitions.emplace_back(std::make_shared<PieceDefinition>());
-    made.id = id, made.boardLayer = static_cast<std::int32_t>(layer);
+    made.id = id;
+    made.boardLayer = static_cast<std::int32_t>(layer);
     if (health) made.components.push_back(std::make_shared<Health>());
   };
-  define("tile", BoardLayer::Bottom, true), define("rock", BoardLayer::Main, false);
-  define("v", BoardLayer::Main, false), define("h", BoardLayer::Main, false);
+  define("tile", BoardLayer::Bottom, true);
+  define("rock", BoardLayer::Main, false);
+  define("v", BoardLayer::Main, false);
+  define("h", BoardLayer::Main, false);
   MovesTracker moves(9);
   GameBoard board(definitions, BoardCoreAssets::LoadSettings(), 1, moves);
   board.Cells.Resize(2, 1);

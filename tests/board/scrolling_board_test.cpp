@@ -45,7 +45,10 @@ struct ScrollingBoard {
     scrolling = board->GetSystem<ScrollingBoardSystem>();
   }
   void Step(int ticks) {
-    for (; ticks > 0; --ticks) ++engine::environment().frameNumber, board->Tick();
+    for (; ticks > 0; --ticks) {
+      ++engine::environment().frameNumber;
+      board->Tick();
+    }
   }
   MovesTracker moves{9};
   std::unique_ptr<GameBoard> board;

@@ -19,7 +19,8 @@ TEST_F(ProceduralTest, AChainRollsUpFromItsStart) {
   auto* curl = object->add<Visuals::CurlEffect>();
   for (int i = 0; i < 7; ++i)
     curl->transforms.push_back(engine::Object::create("node", object->place())->place());
-  curl->deltaDistance = 2, curl->deltaAngle = 10;
+  curl->deltaDistance = 2;
+  curl->deltaAngle = 10;
   auto bends = [&](float start) {
     curl->distanceStart = start;
     curl->Refresh();
@@ -42,7 +43,8 @@ TEST_F(ProceduralTest, AHitPushesTheNearestNodeAside) {
   EXPECT_FALSE(pusher->TryFindTargetTransform({}, found));
   auto *left = engine::Object::create("left", object->place())->place(),
        *right = engine::Object::create("right", object->place())->place();
-  left->setPosition({-1, 0, 0}), right->setPosition({1, 0, 5});
+  left->setPosition({-1, 0, 0});
+  right->setPosition({1, 0, 5});
   pusher->Initialize({left, right});
   ASSERT_TRUE(pusher->TryFindTargetTransform({0.1f, 0}, found));
   EXPECT_EQ(found.get(), right);

@@ -16,8 +16,10 @@ TEST(BattleArenas, TargetsStandOverTheColumnsThatHitThem) {
     for (const auto [width, height] : {std::pair(1080, 1920), std::pair(1536, 2048)}) {
       SCOPED_TRACE(testing::Message() << level << " " << width);
       engine::App::Options options;
-      options.scene = "PlayTest", options.level = play::place(level);
-      options.width = width, options.height = height;
+      options.scene = "PlayTest";
+      options.level = play::place(level);
+      options.width = width;
+      options.height = height;
       Game game(options);
       ASSERT_TRUE(levelscreen::enter(game));
       VisualBoard& visuals = *levelscreen::visuals();
@@ -45,7 +47,8 @@ class BattleVisuals : public ShownBoard {
     definition.components.push_back(std::make_shared<BattleTarget>());
     Piece* piece = board.Make<Piece>(definition, board);
     auto* state = piece->States.GetState<BattleTargetState>();
-    state->X = x, state->Width = width;
+    state->X = x;
+    state->Width = width;
     return piece;
   }
 };
@@ -59,7 +62,8 @@ TEST_F(BattleVisuals, ColumnsUnderTargetsGlowUntilTheFirstHit) {
   auto glow = [&](std::size_t column) { return grid->gridMeshFilter->mesh()->colors()[column * 4].a; };
   Piece* left = Target(0, 2);
   targets->Add(left);
-  grid->OnGameBoardChange(board, *visuals), highlight->OnGameBoardChange(board, *visuals);
+  grid->OnGameBoardChange(board, *visuals);
+  highlight->OnGameBoardChange(board, *visuals);
   game.step(30);
   EXPECT_GT(glow(0), 0.1f);
   EXPECT_GT(glow(1), 0.1f);
@@ -99,7 +103,8 @@ TEST_F(BattleVisuals, ABarTellsTheDamageOfAWholeRunOfHits) {
   game.step(12);
   EXPECT_EQ(bar->damageLabel->text(), "20");
   EXPECT_EQ(bar->label->text(), "60");
-  bar->object()->setActive(false), bar->object()->setActive(true);  // for the next boss
+  bar->object()->setActive(false);
+  bar->object()->setActive(true);  // for the next boss
   EXPECT_FALSE(bar->damagePivot->object()->active());
 }
 

@@ -164,7 +164,8 @@ TEST_F(BoardFeaturesTest, PortalsAreMarkedAndShowEachPassage) {
 
 TEST_F(BoardFeaturesTest, AScrollingBoardShowsWhereItIsWonAndLost) {
   auto* system = visuals->object()->get<VisualScrollingLevelSystem>();
-  system->winZone = Object::create("win"), system->failZone = Object::create("fail");
+  system->winZone = Object::create("win");
+  system->failZone = Object::create("fail");
   Show("RGRR\nGBGB\n");
   EXPECT_FALSE(system->enabled());
   auto* scrolling = &text->board->Add<ScrollingBoardSystem>(*text->board);

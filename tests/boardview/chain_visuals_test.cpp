@@ -189,7 +189,8 @@ TEST_F(ChainVisualsTest, APadlockCountsKeysThatStandInARow) {
   };
   At({0, 0}).States.AddState<KeyProviderOnDeathState>()->KeyAmount = 3;
   auto* keys = visuals->GetVisualPiece(&At({0, 0}))->object()->add<VisualKeyProviderOnDeath>();
-  keys->keysRoot = own({0, 0}, "keys"), keys->padding = 0.2f;
+  keys->keysRoot = own({0, 0}, "keys");
+  keys->padding = 0.2f;
   keys->singleKey = Object::create("key", keys->keysRoot->place());
   keys->VisualPieceCreated(visuals->GetVisualPiece(&At({0, 0})));
   const auto row = keys->keysRoot->place()->children();
@@ -199,7 +200,8 @@ TEST_F(ChainVisualsTest, APadlockCountsKeysThatStandInARow) {
                 0.2f * static_cast<float>(i), 1e-4f);
 
   auto* lock = At({1, 0}).States.AddState<InvincibilityPadlockState>();
-  lock->KeysNeeded = 3, lock->CurrentKeyAmount = 1;
+  lock->KeysNeeded = 3;
+  lock->CurrentKeyAmount = 1;
   auto* padlock = visuals->GetVisualPiece(&At({1, 0}))->object()->add<VisualInvincibilityPadlock>();
   padlock->visualsRoot = own({1, 0}, "lock");
   padlock->keyCountLabel = Object::createRect("count")->add<engine::Text>();

@@ -38,7 +38,9 @@ TEST(SliceInfo, GivesEachPartOfAFrame) {
 TEST(MeshBuilderExtensions, CombinesFlipsAndReadsBack) {
   namespace Extensions = MeshBuilderExtensions;
   MeshBuilder builder, quad;
-  builder.vertices.resize(10), builder.uvs.resize(10), builder.colors.resize(10);
+  builder.vertices.resize(10);
+  builder.uvs.resize(10);
+  builder.colors.resize(10);
   quad.AddQuad({}, {1, 1}, {0, 0, 1, 1}, {});
   const auto order = quad.triangles;
   Extensions::CombineWithMatrix(builder, quad, engine::Mat4::place({5, 0, 0}, {}, {2, 1, 1}));
@@ -66,11 +68,14 @@ TEST(Verlet, MovesByMassTensionAndAngle) {
   EXPECT_NEAR(a.Position.x, 1 / 3.0f, 1e-5f);
   EXPECT_NEAR(b.Position.x, 4 / 3.0f, 1e-5f);
   EXPECT_FLOAT_EQ(simulation.Springs()[0].Tension, 1);
-  a.Move({0, 0}), b.Move({2, 0}), b.Enabled = false;
+  a.Move({0, 0});
+  b.Move({2, 0});
+  b.Enabled = false;
   simulation.Simulate(0.1f, 0, 1, 1);
   EXPECT_EQ(b.Position, (Vec2{2, 0}));
   simulation.Springs()[0].SetParticles(a, a);  // of no length
-  simulation.Simulate(0.1f, 1, 3, 1), simulation.Simulate(0.1f, 1, 3, 1);
+  simulation.Simulate(0.1f, 1, 3, 1);
+  simulation.Simulate(0.1f, 1, 3, 1);
   EXPECT_NEAR(falling.Position.y, -0.03f, 1e-6f);
   EXPECT_FALSE(std::isnan(a.Position.x));
 
@@ -153,10 +158,12 @@ TEST_F(SplineTest, ATransformSplineFollowsItsChildren) {
   std::vector<TransformSplineNode*> nodes;
   auto add = [&](Vec3 at, float roll) {
     auto* node = engine::Object::create("node", spline->place())->add<TransformSplineNode>();
-    node->place()->setPosition(at), node->Roll = roll;
+    node->place()->setPosition(at);
+    node->Roll = roll;
     nodes.push_back(node);
   };
-  add({0, 0, 0}, 0), add({1, 0, 0}, 90);
+  add({0, 0, 0}, 0);
+  add({1, 0, 0}, 90);
   EXPECT_EQ(spline->GetLocalPoint(1.5f), Vec3(1.5f, 0, 0));
   float roll;
   Vec3 scale;
@@ -191,7 +198,8 @@ TEST_F(SquidArmTest, WholePiecesFillItsLength) {
     float segment, total, pieces, lastStart;
   };
   for (Case c : {Case{1, 5, 5, 4}, Case{2, 5, 2, 2.5f}, Case{1, 0.4f, 1, 0}}) {
-    setup.segmentLength = c.segment, setup.totalLength = c.total;
+    setup.segmentLength = c.segment;
+    setup.totalLength = c.total;
     Bosses::SquidArm arm(setup);
     arm.RefreshMesh();
     const auto& v = arm.MeshBuilder().vertices;
@@ -222,7 +230,8 @@ TEST_F(SquidArmTest, BonesCarryItAlongTheSpline) {
   for (std::size_t i = 0; i < rest.size(); ++i)
     EXPECT_LT(engine::distance(arm.MeshBuilder().vertices[i], rest[i]), 0.01f) << i;
 
-  rig.numBones = 2, rig.weightCurve = engine::Curve("0=1 1=0");
+  rig.numBones = 2;
+  rig.weightCurve = engine::Curve("0=1 1=0");
   Bosses::RiggedSquidArm loose(arm, rig);
   EXPECT_THROW(loose.CreateAndBind(), engine::Error);
 }

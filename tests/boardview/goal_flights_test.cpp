@@ -69,7 +69,10 @@ TEST_F(CollectedCreatures, FloundersSwimOffWhereTheyLayAndAreCountedBefore) {
   FiberRunner flight{FiberBucket::Manual};
   flight.Run(Fly(pieces[0], {}, {}));
   auto swim = [&](int frames) {
-    for (; frames > 0; --frames) flight.Step(), game.step();
+    for (; frames > 0; --frames) {
+      flight.Step();
+      game.step();
+    }
   };
   swim(34);
   EXPECT_EQ(counted, 0);
@@ -82,7 +85,9 @@ TEST_F(CollectedCreatures, FloundersSwimOffWhereTheyLayAndAreCountedBefore) {
 
 TEST(CollectedFish, OneMeetsTheKingAndTheOthersSwimStraight) {
   engine::App::Options options;
-  options.scene = "PlayTest", options.level = play::place(33), options.seed = 3;
+  options.scene = "PlayTest";
+  options.level = play::place(33);
+  options.seed = 3;
   Game game{options};
   ASSERT_TRUE(levelscreen::enter(game));
   game.step(60);

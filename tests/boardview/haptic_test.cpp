@@ -20,7 +20,8 @@ TEST(HapticFeedback, ReachesTheDeviceOnlyWhenWantedAndSupported) {
   } device;
   HapticFeedbackDecorator feedback(settings);
   auto start = [&] {
-    feedback.StartHapticFeedback(HapticFeedbackType::Light), feedback.BlockFeedbackForSeconds(1);
+    feedback.StartHapticFeedback(HapticFeedbackType::Light);
+    feedback.BlockFeedbackForSeconds(1);
   };
   start();
   EXPECT_FALSE(feedback.IsDeviceSupported());
@@ -29,7 +30,8 @@ TEST(HapticFeedback, ReachesTheDeviceOnlyWhenWantedAndSupported) {
   EXPECT_EQ(device.felt, 2);
   settings.Disable();
   start();
-  settings.Enable(), device.supported = false;
+  settings.Enable();
+  device.supported = false;
   start();
   EXPECT_EQ(device.felt, 2);
 }

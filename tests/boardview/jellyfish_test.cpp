@@ -20,10 +20,13 @@ class JellyFish : public testing::Test {
     const Vec3 points[] = {{-1.5f, 0},  {-1.6f, 1}, {-.9f, 1.7f}, {0, 1.7f},
                            {.9f, 1.7f}, {1.6f, 1},  {1.5f, 0}};
     for (int i : {0, 3, 6, 1, 2, 4, 5}) spline->SetControlPoint(i, points[i]);
-    setup.shapeCurve = spline, setup.radialSegments = 24, setup.damping = .95f;
-    setup.contractionCurve = Curve("0=0 .45=1 1.5=0 loop"),
+    setup.shapeCurve = spline;
+    setup.radialSegments = 24;
+    setup.damping = .95f;
+    setup.contractionCurve = Curve("0=0 .45=1 1.5=0 loop");
     setup.contractionWeightCurve = Curve("0=.3 1=.05");
-    setup.contractionOffset = -.25f, setup.hitMultiplier = .6f;
+    setup.contractionOffset = -.25f;
+    setup.hitMultiplier = .6f;
   }
   static MeshRenderer* mesh(std::vector<Vec3> vertices, engine::Place* parent = nullptr) {
     auto* renderer = engine::Object::create("mesh", parent)->add<MeshRenderer>();
@@ -54,14 +57,17 @@ class JellyFish : public testing::Test {
 
 TEST_F(JellyFish, PulsesSteadilyHoweverItIsHit) {
   JellyFishSimulation calm(setup), hit(setup);
-  calm.CreateSimulation(), hit.CreateSimulation();
+  calm.CreateSimulation();
+  hit.CreateSimulation();
   float least = 9, most = 0, tightest = 9;
   for (int step = 0; step < 40 * 60; ++step) {
     engine::environment().delta = step % 5 == 0 ? .25f : .004f;  // frames of any length
     if (step % 7 == 0) hit.Hit();
-    calm.Simulate(1 / 60.0f), hit.Simulate(1 / 60.0f);
+    calm.Simulate(1 / 60.0f);
+    hit.Simulate(1 / 60.0f);
     if (step < 120) continue;
-    least = std::min(least, rim(calm) / 2), most = std::max(most, rim(calm) / 2);
+    least = std::min(least, rim(calm) / 2);
+    most = std::max(most, rim(calm) / 2);
     tightest = std::min(tightest, rim(hit) / 2);
   }
   EXPECT_NEAR(least, 1.05f, .05f);
@@ -76,11 +82,14 @@ TEST_F(JellyFish, PulsesSteadilyHoweverItIsHit) {
 TEST_F(JellyFish, AHitRisesToItsLimitAndFallsBack) {
   const JellyFishHitSimulationSetup usual;
   JellyFishHitSimulation once(usual), twice(usual);
-  once.Hit(1 / 60.0f), twice.Hit(1 / 60.0f), twice.Hit(1 / 60.0f);
+  once.Hit(1 / 60.0f);
+  twice.Hit(1 / 60.0f);
+  twice.Hit(1 / 60.0f);
   float highest = 0;
   int steps = 0;
   for (; steps == 0 || once.Position() > 0; ++steps) {
-    once.Simulate(1 / 60.0f), twice.Simulate(1 / 60.0f);
+    once.Simulate(1 / 60.0f);
+    twice.Simulate(1 / 60.0f);
     ASSERT_EQ(once.Position(), twice.Position());
     highest = std::max(highest, once.Position());
     ASSERT_LT(steps, 100);
@@ -92,7 +101,9 @@ TEST_F(JellyFish, AHitRisesToItsLimitAndFallsBack) {
 // Both kinds of skin bind and dent alike.
 TEST_F(JellyFish, SkinsFollowTheirProfileAndSpringBackFromDents) {
   auto set = [this](BoundJellyFishSkin& skin, engine::Place* parent) {
-    skin.jellyFishSetup = setup, skin.hitDamping = .9f, skin.hitStraightenForce = 60;
+    skin.jellyFishSetup = setup;
+    skin.hitDamping = .9f;
+    skin.hitStraightenForce = 60;
     // On the axis, at the rim, high on the side; the mesh is twice as large as the profile's space.
     skin.targetMeshes = {mesh({{0, .85f, 0}, {0, 0, -.75f}, {.6f, .6f, 0}}, parent)};
     skin.targetMeshes[0]->place()->setScale(2);
@@ -100,9 +111,12 @@ TEST_F(JellyFish, SkinsFollowTheirProfileAndSpringBackFromDents) {
   auto* simulated = make<JellyFishSkin>([&](auto& s) { set(s, nullptr); });
   auto* drawn = make<JellyFishSkinSineAnimation>([&](auto& s) {
     set(s, nullptr);
-    s.contractionCurve = Curve("0=0 .5=1 1=0 loop"), s.contractionWeight = Curve("0=-.4 1=0");
-    s.contractionHeightWeight = Curve("0=0 1=.1"), s.hitContractionCurve = Curve("0=0 1=.5");
-    s.hitFadeUpSpeed = 8, s.hitFadeDownSpeed = 3;
+    s.contractionCurve = Curve("0=0 .5=1 1=0 loop");
+    s.contractionWeight = Curve("0=-.4 1=0");
+    s.contractionHeightWeight = Curve("0=0 1=.1");
+    s.hitContractionCurve = Curve("0=0 1=.5");
+    s.hitFadeUpSpeed = 8;
+    s.hitFadeDownSpeed = 3;
   });
   for (BoundJellyFishSkin* skin :
        {static_cast<BoundJellyFishSkin*>(simulated), static_cast<BoundJellyFishSkin*>(drawn)}) {
@@ -121,8 +135,10 @@ TEST_F(JellyFish, SkinsFollowTheirProfileAndSpringBackFromDents) {
     // Dents reach no further than their radius, and end.
     skin->Hit(side + Vec3{.2f, 0, 0}, .5f, 8);
     float in = 9;
-    for (int frame = 0; frame < 20; ++frame)
-      game.step(), in = std::min(in, skin->GetVertexWorldPosition(0, 2).x);
+    for (int frame = 0; frame < 20; ++frame) {
+      game.step();
+      in = std::min(in, skin->GetVertexWorldPosition(0, 2).x);
+    }
     EXPECT_LT(in, side.x - .1f);
     game.step(300);
     EXPECT_NEAR(skin->GetVertexWorldPosition(0, 2).x, side.x, .3f);
@@ -140,24 +156,37 @@ TEST_F(JellyFish, SkinsFollowTheirProfileAndSpringBackFromDents) {
 
 TEST_F(JellyFish, SwimsOnItsPathWithItsTentacles) {
   auto* path = engine::Object::create("path")->add<BezierSpline>();
-  path->SetControlPoint(0, {}), path->SetControlPoint(1, {5, 5}), path->SetControlPoint(2, {-5, 5}),
-      path->SetControlPoint(3, {});
+  path->SetControlPoint(0, {});
+  path->SetControlPoint(1, {5, 5});
+  path->SetControlPoint(2, {-5, 5});
+  path->SetControlPoint(3, {});
   auto* swimmer = engine::Object::create("swimmer");
   auto part = [&]<class T>(T*) { return engine::Object::create("part", swimmer->place())->add<T>(); };
   auto* bell = part(static_cast<JellyFishMesh*>(nullptr));
-  bell->meshFilter = bell->object()->add<MeshRenderer>(), bell->segments = 8;
+  bell->meshFilter = bell->object()->add<MeshRenderer>();
+  bell->segments = 8;
   auto* ribbons = part(static_cast<TentaclesMesh*>(nullptr));
-  ribbons->meshFilter = ribbons->object()->add<MeshRenderer>(), ribbons->width = .1f;
+  ribbons->meshFilter = ribbons->object()->add<MeshRenderer>();
+  ribbons->width = .1f;
   ribbons->alphaCurve = Curve("0=1 1=0");
   auto* movement = swimmer->add<JellyFishMovement>();
-  movement->path = path, movement->multiplier = .02f, movement->offset = .01f;
+  movement->path = path;
+  movement->multiplier = .02f;
+  movement->offset = .01f;
   auto* jelly = make<class JellyFishVisuals>([&](auto& j) {
-    j.jellyFishSetup = setup, j.jellyFishMesh = bell, j.tentaclesMesh = ribbons, j.movement = movement;
-    j.tentaclesSetup.numTentacles = 5, j.tentaclesSetup.segmentsPerTentacle = 6;
-    j.tentaclesSetup.maxLength = {1, 2}, j.tentaclesSetup.damping = .96f,
+    j.jellyFishSetup = setup;
+    j.jellyFishMesh = bell;
+    j.tentaclesMesh = ribbons;
+    j.movement = movement;
+    j.tentaclesSetup.numTentacles = 5;
+    j.tentaclesSetup.segmentsPerTentacle = 6;
+    j.tentaclesSetup.maxLength = {1, 2};
+    j.tentaclesSetup.damping = .96f;
     j.tentaclesSetup.gravity = {0, 3, 0};
-    j.tentaclesSetup.shapeSpline = spline, j.tentaclesSetup.sineForceStrength = .5f;
-    j.tentaclesSetup.sineForceSpeed = 2, j.tentaclesSetup.sineForceWaveLength = 2;
+    j.tentaclesSetup.shapeSpline = spline;
+    j.tentaclesSetup.sineForceStrength = .5f;
+    j.tentaclesSetup.sineForceSpeed = 2;
+    j.tentaclesSetup.sineForceWaveLength = 2;
     j.tentaclesSetup.sineForceYMultiplier = 1;
   });
   const engine::Mesh& shown = *bell->meshFilter->mesh();
@@ -186,13 +215,18 @@ TEST_F(JellyFish, AnArmHangsFromTheBell) {
   });
   const std::vector<Vec3> rest{{0, .1f, 0}, {0, .1f, 1.5f}, {0, .1f, 3}};
   auto set = [&](JellyFishSkinnedTentacle& arm) {
-    arm.setup.spline = line, arm.setup.meshFilter = mesh(rest), arm.setup.weightCurve = Curve("0=1 .4=0");
-    arm.setup.upVector = {0, 1, 0}, arm.setup.damping = .9f;
+    arm.setup.spline = line;
+    arm.setup.meshFilter = mesh(rest);
+    arm.setup.weightCurve = Curve("0=1 .4=0");
+    arm.setup.upVector = {0, 1, 0};
+    arm.setup.damping = .9f;
   };
   auto* still = make<JellyFishSkinnedTentacle>(set);
   auto* arm = make<JellyFishSkinnedTentacle>([&](auto& a) {
     set(a);
-    a.setup.skin = skin, a.setup.moveTopBoneSpeed = 60, a.setup.forceMin = a.setup.forceMax = {2, 0, 0};
+    a.setup.skin = skin;
+    a.setup.moveTopBoneSpeed = 60;
+    a.setup.forceMin = a.setup.forceMax = {2, 0, 0};
   });
   const auto& moved = arm->setup.meshFilter->mesh()->vertices();
   game.step(40 * 60);
@@ -204,6 +238,9 @@ TEST_F(JellyFish, AnArmHangsFromTheBell) {
   EXPECT_NEAR(engine::distance(moved[0], moved[2]), 3, .5f);
 
   game.exceptionsExpected = true;
-  make<JellyFishSkinnedTentacle>([&](auto& a) { set(a), a.setup.meshFilter = mesh({{0, 0, 9}, {}, {}}); });
+  make<JellyFishSkinnedTentacle>([&](auto& a) {
+    set(a);
+    a.setup.meshFilter = mesh({{0, 0, 9}, {}, {}});
+  });
   EXPECT_NE(game.log.back().text.find("No weights found for vertex (0.00, 0.00, 9.00)"), std::string::npos);
 }

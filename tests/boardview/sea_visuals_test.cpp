@@ -49,7 +49,8 @@ TEST_F(SeaVisualsTest, AHitOnAChainPushesItsArmAside) {
   auto* tip = end.States.AddState<RetractableBlockerState>();
   tip->Parent = head.States.AddState<RetractableBlockerState>();
   auto* arm = engine::Object::create("arm", visuals->BoardRoot())->add<Visuals::HitOffsetAnimator>();
-  arm->maxForce = 0.3f, arm->animationCurve = Curve("0=1 .5=0");
+  arm->maxForce = 0.3f;
+  arm->animationCurve = Curve("0=1 .5=0");
   auto* node = engine::Object::create("node", arm->place())->place();
   node->setPosition({1, 2, 0});
   arm->Initialize({node});

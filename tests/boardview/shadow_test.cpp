@@ -22,7 +22,8 @@ class ShadowTest : public Screen {
     mesh->setTriangles({0, 1, 2, 0, 2, 3});
     auto* r = Object::create("square")->add<MeshRenderer>();
     r->setMesh(mesh);
-    r->place()->setPosition(at), r->place()->setScale(size);
+    r->place()->setPosition(at);
+    r->place()->setScale(size);
     return r;
   }
   Material ground;
@@ -32,7 +33,8 @@ class ShadowTest : public Screen {
 
 TEST_F(ShadowTest, ACharacterShadesTheGroundBehindIt) {
   ground.shader = "shadowReceiver";
-  ground.set("_ShadowColor", Color{0, 0, 0, 1}), ground.set("_ShadowShift", Color{0.25f, 0, 0, 0});
+  ground.set("_ShadowColor", Color{0, 0, 0, 1});
+  ground.set("_ShadowShift", Color{0.25f, 0, 0, 0});
   square({0, 0, 30}, 20)->setMaterials({&ground});
   auto* character = square({-2, 0, 20}, 2);
   look();
@@ -61,8 +63,11 @@ TEST_F(ShadowTest, ALampsCameraCastsAShadowMap) {
   // From the left, at 45 degrees: the shadow falls ten units to the right.
   auto* light = Object::create("Light")->add<Camera>();
   light->setEnabled(false);
-  light->size = 20, light->near = 1, light->far = 60;
-  light->place()->setPosition({-23, 0, 0}), light->place()->setEuler({0, 45, 0});
+  light->size = 20;
+  light->near = 1;
+  light->far = 60;
+  light->place()->setPosition({-23, 0, 0});
+  light->place()->setEuler({0, 45, 0});
   auto* caster = camera->object()->add<ShadowCasterCamera>();
   caster->shadowCasterCamera = light;
   CharacterShadowsRenderFeature::EnableFeature = false;
@@ -79,10 +84,13 @@ TEST_F(ShadowTest, ALampsCameraCastsAShadowMap) {
 
 TEST_F(ShadowTest, ALampIsASoftDisc) {
   auto* light = Object::create("Lamp")->add<Light2D>();
-  light->place()->setPosition({0, 0, 20}), light->place()->setScale(2);
-  light->color = {1, 0.5f, 0, 1}, light->intensity = 0.5f;
+  light->place()->setPosition({0, 0, 20});
+  light->place()->setScale(2);
+  light->color = {1, 0.5f, 0, 1};
+  light->intensity = 0.5f;
   auto* scaled = light->object()->add<DunmereGameBoard::Lights::Light2dScaleValues>();
-  scaled->innerRadius = 1, scaled->outerRadius = 3;
+  scaled->innerRadius = 1;
+  scaled->outerRadius = 3;
   scaled->RefreshValues();
   EXPECT_EQ(light->outerRadius, 6);
   look();

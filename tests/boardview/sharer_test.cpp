@@ -25,7 +25,9 @@ struct Boss {
     listener = stage->add<Listener>();
     listener->arm = arm->place();
     auto* sharer = stage->add<GameObjectSharer>();
-    sharer->id = "boss", sharer->root = root, sharer->scriptsRoot = stage;
+    sharer->id = "boss";
+    sharer->root = root;
+    sharer->scriptsRoot = stage;
     stage->setActive(true);
   }
   Object *stage, *root, *arm;

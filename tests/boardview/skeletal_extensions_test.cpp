@@ -41,7 +41,11 @@ class SkeletalExtensionsTest : public testing::Test {
 TEST_F(SkeletalExtensionsTest, LoopsBetweenTwoKeysUntilItIsEnded) {
   fibers.Run(PlayLoopBetweenEvents(player, "wave", "wait_start", "wait_end"));
   float low = 99, high = -99;
-  for (int i = 0; i < 600; ++i) run(1 / 60.0f), low = std::min(low, fin()), high = std::max(high, fin());
+  for (int i = 0; i < 600; ++i) {
+    run(1 / 60.0f);
+    low = std::min(low, fin());
+    high = std::max(high, fin());
+  }
   EXPECT_NEAR(low, 2, 0.05f);
   EXPECT_NEAR(high, 5, 0.05f) << "of two keys of one name the last counts";
   fibers.Terminate();

@@ -29,7 +29,9 @@ class VisualBoardTest : public testing::Test {
  protected:
   static engine::App::Options options(int level) {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = level, o.seed = 3;
+    o.scene = "PlayTest";
+    o.level = level;
+    o.seed = 3;
     return o;
   }
   void waitUntilIdle() {

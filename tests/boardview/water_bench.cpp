@@ -9,7 +9,8 @@ using namespace DunmereGameBoard;
 // What a surface of 48 x 48 costs in a frame up to the draw list. The aim: under 0.25 ms.
 static void aWaterSurface(benchmark::State& state) {
   engine::App::Options options;
-  options.offscreen = true, options.content = "build/content";
+  options.offscreen = true;
+  options.content = "build/content";
   engine::App::current().start(options);
   auto* camera = engine::Object::create("camera")->add<Camera>();
   auto* object = engine::Object::create("water");

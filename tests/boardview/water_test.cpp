@@ -32,7 +32,8 @@ TEST(WaterSimulation, WavesSpreadFromADrop) {
   EXPECT_EQ(water.Get(0, 8), 0);
   EXPECT_EQ(water.Get(1, 7), 0);
   WaterSimulation flat({1, 0}, 1, 1);
-  flat.Drop(0, 0, 1, 3), flat.Simulate(1);
+  flat.Drop(0, 0, 1, 3);
+  flat.Simulate(1);
   EXPECT_EQ(flat.Get(1, 0), 0);
 }
 
@@ -83,7 +84,9 @@ class WaterSurfaceTest : public testing::Test {
     aligner->transformToAlign = floating->place();
     plane->followers = {edge, aligner};
     surface = object->add<WaterSurface>();
-    surface->segments = {16, 16}, surface->waterPlane = plane, surface->updateEvery = 3;
+    surface->segments = {16, 16};
+    surface->waterPlane = plane;
+    surface->updateEvery = 3;
     object->place()->setEuler({90, 0, 0});
     floating->place()->setPosition({0.5f, 0, 0.5f});
     plane->updated.add([this](WaterSegmentedPlane&) { ++updates; });

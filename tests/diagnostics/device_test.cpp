@@ -19,7 +19,8 @@ TEST(InstallId, IsKeptUntilItIsDeleted) {
   int told = 0;
   id->ValueSet.add([&] { ++told; });
   EXPECT_FALSE(id->IsSet() || id->Get());
-  id->Set("abc"), id->Set("abc");
+  id->Set("abc");
+  id->Set("abc");
   EXPECT_EQ(told, 2);
   DIContainer later;
   EXPECT_EQ(later.Resolve<IInstallId>()->Get(), "abc");
@@ -54,7 +55,10 @@ struct Question final : IPlayerConsent {
   Question(std::string& s, std::string n, int p, bool needed = true)
       : story(s), name(std::move(n)), priority(p), should(needed) {}
   std::int32_t GetPriority() const override { return priority; }
-  bool ShouldShow() override { return story += "?", should; }
+  bool ShouldShow() override {
+    story += "?";
+    return should;
+  }
   Step Show() override {
     story += name;
     co_yield nullptr;

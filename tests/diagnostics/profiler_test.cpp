@@ -101,7 +101,8 @@ TEST_F(ProfilerTest, ASampleIsReportedWithItsFrames) {
   EXPECT_EQ(names().back(), "clientError");
   // So is all that was measured while somebody else had the screen.
   container.Resolve<QuellarModules::Foundation::IApplicationLifeCycleEvents>()->BootWasCompleted();
-  engine::App::current().setPaused(true), engine::App::current().setPaused(false);
+  engine::App::current().setPaused(true);
+  engine::App::current().setPaused(false);
   LiveProfilerHooks::EndSample("Harbour", "second");
   EXPECT_TRUE(warned("mismatch"));
   EXPECT_EQ(ended.size(), 1u);

@@ -104,7 +104,9 @@ TEST_F(TiersTest, AChosenTierHoldsFromTheNextStartOn) {
 TEST(Tiers, OnlyAFastPhoneShowsRipples) {
   for (const char* model : {"Desktop", "Nobody knows it"}) {
     engine::App::Options options;
-    options.scene = "PlayTest", options.level = 12, options.seed = 3;
+    options.scene = "PlayTest";
+    options.level = 12;
+    options.seed = 3;
     Game game(options);
     engine::device::phone().model = model;
     ASSERT_TRUE(levelscreen::enter(game));

@@ -105,7 +105,8 @@ TEST(Timers, CountTheirWholeTimeAgainAfterAClockSetBack) {
   EXPECT_GE(run.timers().GetTimer("life")->GetTimeLeftInSeconds(), 58);
   run.clock(0);
   EXPECT_EQ(run.timers().GetTimer("life")->GetTimeLeftInSeconds(), 60);
-  engine::App::current().setPaused(true), engine::App::current().setPaused(false);
+  engine::App::current().setPaused(true);
+  engine::App::current().setPaused(false);
   run.clock(30);
   EXPECT_EQ(run.timers().GetTimer("life")->GetTimeLeftInSeconds(), 30);
   run.clock(61);

@@ -31,7 +31,8 @@ class AppTest : public ::testing::Test {
     folder.write("resources/a.txt", "a");
     App::Options options;
     options.offscreen = true;
-    options.content = folder.path(), options.storage = folder.path();
+    options.content = folder.path();
+    options.storage = folder.path();
     app.start(options);
   }
   void TearDown() override { app.reset(); }
@@ -152,7 +153,8 @@ TEST(App, TellsAFailureByItsExitCode) {
   folder.write("resources/a.txt", "a");
   App& app = App::current();
   App::Options options;
-  options.offscreen = true, options.seconds = 0.01;
+  options.offscreen = true;
+  options.seconds = 0.01;
   options.content = folder.path();
   LogCatcher log;
   options.scene = "Nowhere";

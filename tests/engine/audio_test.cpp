@@ -28,9 +28,13 @@ std::string waveFile(const SoundClip::Samples& s) {
   auto number = [&](std::size_t n, int size) {
     for (int i = 0; i < size; ++i) bytes += static_cast<char>(n >> (8 * i));
   };
-  number(16, 4), number(1, 2), number(static_cast<std::size_t>(s.channels), 2),
-      number(static_cast<std::size_t>(s.rate), 4);
-  number(0, 4), number(2, 2), number(16, 2);
+  number(16, 4);
+  number(1, 2);
+  number(static_cast<std::size_t>(s.channels), 2);
+  number(static_cast<std::size_t>(s.rate), 4);
+  number(0, 4);
+  number(2, 2);
+  number(16, 2);
   bytes += "data";
   number(s.data.size() * 2, 4);
   bytes.append(reinterpret_cast<const char*>(s.data.data()), s.data.size() * 2);
@@ -40,7 +44,10 @@ std::string waveFile(const SoundClip::Samples& s) {
 int framesHeard(Mixer& mixer) {
   float out[2];
   int n = 0;
-  while (mixer.sounding() && n < 200000) mixer.mix(out, 1), ++n;
+  while (mixer.sounding() && n < 200000) {
+    mixer.mix(out, 1);
+    ++n;
+  }
   return n;
 }
 
@@ -109,7 +116,10 @@ class AudioTest : public ::testing::Test {
   void TearDown() override { app.reset(); }
   int framesUntilSilent() {
     int n = 0;
-    while (source->playing() && n < 1000) app.step(), ++n;
+    while (source->playing() && n < 1000) {
+      app.step();
+      ++n;
+    }
     return n;
   }
   Folder folder;
@@ -128,7 +138,8 @@ TEST_F(AudioTest, SoundsEndByTheGamesClockWithoutADevice) {
   source->play();
   EXPECT_LT(framesUntilSilent(), 1000);
 
-  source->pitch = 1, source->loop = true;
+  source->pitch = 1;
+  source->loop = true;
   source->play();
   app.step(45);
   EXPECT_TRUE(source->playing());
@@ -143,7 +154,9 @@ TEST_F(AudioTest, SoundsEndByTheGamesClockWithoutADevice) {
 }
 
 TEST_F(AudioTest, KeepsARecordOfWhatWasPlayedAndFelt) {
-  source->volume = 1.5f, source->maxVolume = 0.8f, source->pitch = 1.25f;
+  source->volume = 1.5f;
+  source->maxVolume = 0.8f;
+  source->pitch = 1.25f;
   source->play();
   ASSERT_EQ(audio::played().size(), 1u);
   EXPECT_EQ(audio::played()[0].clip, "beep");
@@ -155,7 +168,8 @@ TEST_F(AudioTest, KeepsARecordOfWhatWasPlayedAndFelt) {
 
 TEST(SoundClip, ToldWhatIsWrongWithAFile) {
   std::string good = waveFile(tone(0.01)), stereo = good, other = good;
-  stereo[22] = 7, other[20] = 3;
+  stereo[22] = 7;
+  other[20] = 3;
   for (const std::string& bad :
        {std::string(), good.substr(0, 20), good.substr(0, 100), stereo, other, waveFile({})})
     EXPECT_THROW(SoundClip::readWave(bad), FormatError) << bad.size();

@@ -42,7 +42,10 @@ class BundleCacheTest : public testing::Test {
   LogCatcher log;
   service::Outgoing answer;
   int asked = 0;
-  service::Port host{[this](const service::Incoming&) { return ++asked, answer; }};
+  service::Port host{[this](const service::Incoming&) {
+    ++asked;
+    return answer;
+  }};
 };
 
 TEST_F(BundleCacheTest, ABundleIsDownloadedOnce) {
@@ -101,7 +104,8 @@ TEST_F(BundleCacheTest, ADamagedFileComesAnew) {
 
 TEST_F(BundleCacheTest, WhatWasUnusedLongestMakesRoom) {
   bundles::setRoom(answer.body.size() * 2 + 10);
-  load("/a"), load("/b");
+  load("/a");
+  load("/b");
   bundles::load(host.address() + "/a");
   load("/c");
   EXPECT_TRUE(bundles::isCached("a") && bundles::isCached("c"));

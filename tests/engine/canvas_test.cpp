@@ -47,11 +47,16 @@ TEST_F(CanvasTest, RowsShareOutTheirRoom) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     auto* row = make<HorizontalLayoutGroup>("Row", view, {}, {400, 100});
-    row->align = c.align, row->spacing = {20, 0}, row->controlWidth = c.control, row->expandWidth = c.expand;
+    row->align = c.align;
+    row->spacing = {20, 0};
+    row->controlWidth = c.control;
+    row->expandWidth = c.expand;
     RectPlace* elements[2];
     for (int i = 0; i < 2; ++i) {
       auto* e = make<LayoutElement>("E", row->object(), {}, {i ? 70.0f : 50.0f, 40});
-      e->preferred = {i ? 100.0f : 60.0f, -1}, e->minimum = {30, -1}, e->flexible = {i ? c.flexible : -1, -1};
+      e->preferred = {i ? 100.0f : 60.0f, -1};
+      e->minimum = {30, -1};
+      e->flexible = {i ? c.flexible : -1, -1};
       elements[i] = e->object()->rect();
     }
     row->changed();
@@ -69,7 +74,9 @@ TEST_F(CanvasTest, RowsShareOutTheirRoom) {
 
 TEST_F(CanvasTest, GridsFillRowByRow) {
   auto* grid = make<GridLayoutGroup>("Grid", view, {}, {250, 300});
-  grid->cellSize = {100, 50}, grid->spacing = {10, 10}, grid->align = LayoutGroup::Align::UpperCenter;
+  grid->cellSize = {100, 50};
+  grid->spacing = {10, 10};
+  grid->align = LayoutGroup::Align::UpperCenter;
   RectPlace* last = nullptr;
   for (int i = 0; i < 4; ++i) last = make<Image>("E", grid->object())->rect();
   EXPECT_EQ(last->size(), (Vec2{100, 50}));
@@ -112,7 +119,8 @@ TEST_F(CanvasTest, TextBreaksShrinksAndCanBeEdited) {
   EXPECT_NEAR(text->textBounds().width, whole, 3);
   text->setText("unbreak\rableunbreakable");
   EXPECT_GT(text->textBounds().height, 60);
-  text->setWrap(false), text->setShrink(true);
+  text->setWrap(false);
+  text->setShrink(true);
   text->setText("a rather long line of text");
   EXPECT_LE(text->textBounds().width, 300);
 

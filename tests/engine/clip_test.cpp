@@ -104,7 +104,9 @@ TEST_F(ClipTest, WritesPlacesFlagsAndFieldsAndCallsMethods) {
   app.step(5);
   EXPECT_EQ(fish->told, told);
 
-  player->play("_"), player->sample(), player->stop();  // its first moment, and no more
+  player->play("_");
+  player->sample();
+  player->stop();  // its first moment, and no more
   app.step(5);
   EXPECT_EQ(fish->offset, 3);
 }
@@ -167,8 +169,10 @@ TEST_F(ClipTest, AnimatorsShowStatesByTime) {
   EXPECT_TRUE(animator->is("Swim"));
   EXPECT_EQ(animator->clipNames(), (std::vector<std::string>{"rest", "swim"}));
   EXPECT_EQ(animator->clipLength("swim"), 0.5f);
-  animator->play("Sleep"), animator->play("Swim", 4), animator->trigger("Stop"),
-      animator->crossFade("Sleep", 1);
+  animator->play("Sleep");
+  animator->play("Swim", 4);
+  animator->trigger("Stop");
+  animator->crossFade("Sleep", 1);
   EXPECT_EQ(log.count(LogType::Warning), 4);
 }
 
@@ -182,7 +186,8 @@ TEST_F(ClipTest, CrossFadesTakeAShareOfTheStateThatIsLeft) {
   EXPECT_NEAR(fish->place()->scale().x, 2.5f, 0.01f);  // from 3 half way to 2
   app.step(15);
   EXPECT_EQ(fish->place()->scale(), Vec3(2, 2, 2));
-  sea->setActive(false), sea->setActive(true);  // from a pool: begins anew
+  sea->setActive(false);
+  sea->setActive(true);  // from a pool: begins anew
   EXPECT_EQ(animator->current(), "Rest");
   EXPECT_EQ(fish->place()->scale(), Vec3(3, 3, 3));
   EXPECT_EQ(fish->offset, 0);

@@ -35,7 +35,10 @@ TEST(Event, HandlersMayChangeTheListWhileItIsRaised) {
 TEST(Event, SurvivesItsOwnEndInsideARaiseAndSkipsTheRestAfterAnException) {
   auto event = std::make_unique<Event<>>();
   int calls = 0;
-  event->add([&] { event.reset(), ++calls; });
+  event->add([&] {
+    event.reset();
+    ++calls;
+  });
   event->add([&] { ++calls; });
   (*event)();
   EXPECT_EQ(calls, 1);
@@ -88,7 +91,8 @@ TEST(Table, ManyThreadsMayReadOne) {
   }
   for (int i = 0; i < 200; i += 2) EXPECT_TRUE(table.erase("key" + std::to_string(i)));
   EXPECT_FALSE(table.has("key42"));
-  table.set("key42", 42), table.set("key43", 0);
+  table.set("key42", 42);
+  table.set("key43", 0);
   EXPECT_EQ(table.size(), 101u);
   EXPECT_EQ(table.find("key43")->number(), 0);
 }

@@ -16,9 +16,14 @@ void busyParticles(benchmark::State& state) {
   auto* camera = Object::create("camera")->add<Camera>();
   for (int i = 0; i < 40; ++i) {
     auto* p = Object::create("effect")->add<ParticleSystem>();
-    p->bursts = {{0, 50}}, p->loop = true, p->duration = 1, p->lifetime = 1, p->gravity = 1,
+    p->bursts = {{0, 50}};
+    p->loop = true;
+    p->duration = 1;
+    p->lifetime = 1;
+    p->gravity = 1;
     p->turnSpeed = {-90, 90};
-    p->sizeOverLife = Curve("0=1 1=0"), p->alphaOverLife = Curve("0=0 .2=1 1=0");
+    p->sizeOverLife = Curve("0=1 1=0");
+    p->alphaOverLife = Curve("0=0 .2=1 1=0");
     p->play();
   }
   app.step(10);

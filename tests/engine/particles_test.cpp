@@ -19,12 +19,17 @@ class ParticlesTest : public ::testing::Test {
     folder.write("resources/a.txt", "");
     app.start(options);
     system = Object::create("system")->add<ParticleSystem>();
-    system->duration = 0.1f, system->lifetime = 0.35f, system->bursts = {{0, 6}};
+    system->duration = 0.1f;
+    system->lifetime = 0.35f;
+    system->bursts = {{0, 6}};
   }
   void TearDown() override { app.reset(); }
   int framesAlive() {
     int n = 0;
-    while (system->alive() && n < 1000) app.step(), ++n;
+    while (system->alive() && n < 1000) {
+      app.step();
+      ++n;
+    }
     return n;
   }
   Vec3 first() {
@@ -50,7 +55,9 @@ TEST_F(ParticlesTest, LivesExactlyAsLongAsItsLastParticle) {
   system->play();
   EXPECT_EQ(framesAlive(), 18);
 
-  system->loop = true, system->startDelay = 0, system->lifetime = 0.35f;
+  system->loop = true;
+  system->startDelay = 0;
+  system->lifetime = 0.35f;
   system->play();
   app.step(100);
   EXPECT_TRUE(system->alive());
@@ -61,7 +68,9 @@ TEST_F(ParticlesTest, LivesExactlyAsLongAsItsLastParticle) {
 
 TEST_F(ParticlesTest, PlaysStopsAndAsksWithEverythingBelow) {
   auto* child = Object::create("child", system->place())->add<ParticleSystem>();
-  child->duration = 0.1f, child->lifetime = 1, child->bursts = {{0.05f, 1}};
+  child->duration = 0.1f;
+  child->lifetime = 1;
+  child->bursts = {{0.05f, 1}};
   system->play();
   app.step(30);
   EXPECT_EQ(system->count(), 0);
@@ -73,17 +82,21 @@ TEST_F(ParticlesTest, PlaysStopsAndAsksWithEverythingBelow) {
   system->object()->setActive(true);
   EXPECT_FALSE(system->alive());
   system->playOnEnable = true;
-  system->object()->setActive(false), system->object()->setActive(true);
+  system->object()->setActive(false);
+  system->object()->setActive(true);
   EXPECT_TRUE(system->alive());
 }
 
 TEST_F(ParticlesTest, RatesHoldWhateverTheFrameAndEmissionCanBeSwitched) {
   system->bursts.clear();
-  system->rate = 40, system->duration = 1, system->lifetime = 5;
+  system->rate = 40;
+  system->duration = 1;
+  system->lifetime = 5;
   system->play();
   app.step(60);
   EXPECT_EQ(system->count(), 40);
-  system->loop = true, system->rateFactor = 0.5f;
+  system->loop = true;
+  system->rateFactor = 0.5f;
   system->play();
   app.step(60);
   EXPECT_NEAR(system->count(), 60, 1);
@@ -91,13 +104,17 @@ TEST_F(ParticlesTest, RatesHoldWhateverTheFrameAndEmissionCanBeSwitched) {
   int before = system->count();
   app.step(30);
   EXPECT_EQ(system->count(), before);
-  system->emits = true, system->most = before + 3;
+  system->emits = true;
+  system->most = before + 3;
   app.step(60);
   EXPECT_EQ(system->count(), before + 3);
 }
 
 TEST_F(ParticlesTest, GravityPullsInUnitsOfTheWorldAndSpacesCarryParticles) {
-  system->bursts = {{0, 1}}, system->speed = 0, system->lifetime = 5, system->gravity = 1;
+  system->bursts = {{0, 1}};
+  system->speed = 0;
+  system->lifetime = 5;
+  system->gravity = 1;
   system->place()->setScale(2);
   system->play();
   app.step(60);
@@ -105,13 +122,16 @@ TEST_F(ParticlesTest, GravityPullsInUnitsOfTheWorldAndSpacesCarryParticles) {
   system->place()->setPosition({10, 0, 0});
   EXPECT_NEAR(first().x, 10, 0.001f);  // local: they come along
 
-  system->stop(), system->clear();
-  system->gravity = 0, system->space = ParticleSystem::Space::World;
+  system->stop();
+  system->clear();
+  system->gravity = 0;
+  system->space = ParticleSystem::Space::World;
   system->play();
   app.step();
   system->place()->setPosition({20, 0, 0});
   EXPECT_NEAR(first().x, 10, 0.001f);
-  system->stop(), system->clear();
+  system->stop();
+  system->clear();
   Object* board = Object::create("board");
   system->setSpace(board->place());
   system->play();
@@ -122,7 +142,10 @@ TEST_F(ParticlesTest, GravityPullsInUnitsOfTheWorldAndSpacesCarryParticles) {
 
 TEST_F(ParticlesTest, ATrailLeftByAFastObjectHasNoGaps) {
   system->bursts.clear();
-  system->rate = 600, system->speed = 0, system->lifetime = 5, system->duration = 1;
+  system->rate = 600;
+  system->speed = 0;
+  system->lifetime = 5;
+  system->duration = 1;
   system->space = ParticleSystem::Space::World;
   system->play();
   for (int i = 1; i <= 10; ++i) {

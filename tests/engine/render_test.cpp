@@ -97,7 +97,8 @@ TEST_F(RenderTest, OverlaysAndTargetsDrawInTheirOrder) {
 
   // What one camera draws into a texture another shows.
   over->target = Texture::target(32, 32);
-  over->clear = Camera::Clear::Color, over->clearColor = blue;
+  over->clear = Camera::Clear::Color;
+  over->clearColor = blue;
   over->size = 2;
   destroy(low->object());
   make<RawImage>("Shown", view, {}, {200, 200})->setTexture(over->target);
@@ -125,7 +126,8 @@ TEST_F(RenderTest, PropertiesOfTheRendererWinOverTheMaterial) {
   Material material;
   material.shader = "tinted";
   auto *a = square({-4, 0, 10}, {1, 1, 1, 1}), *b = square({4, 0, 10}, {1, 1, 1, 1});
-  a->setMaterials({&material}), b->setMaterials({&material});
+  a->setMaterials({&material});
+  b->setMaterials({&material});
   material.set("_TintColor", red);
   material.set("_Unknown", 5.0f);
   EXPECT_FALSE(material.has("_Unknown"));
@@ -141,7 +143,8 @@ TEST_F(RenderTest, PropertiesOfTheRendererWinOverTheMaterial) {
 
 TEST_F(RenderTest, MasksByStencilAndByPass) {
   Material shape, inside;
-  shape.shader = "mask", shape.stencil = Material::Stencil::Write;
+  shape.shader = "mask";
+  shape.stencil = Material::Stencil::Write;
   inside.stencil = Material::Stencil::Inside;
   square({0, 0, 20}, blue)->setMaterials({&shape});
   auto* wide = square({0, 0, 10}, green);
@@ -154,7 +157,8 @@ TEST_F(RenderTest, MasksByStencilAndByPass) {
 
   // A dark sheet over everything leaves a highlighted element of the interface clear.
   auto* pass = camera->object()->add<MaskPass>();
-  pass->layerMask = 1u << 7, pass->texture = "_TutorialHighlights";
+  pass->layerMask = 1u << 7;
+  pass->texture = "_TutorialHighlights";
   make<Image>("Everything", view, {}, {3000, 3000})->setColor(green);
   auto* goal = make<Image>("Goal", view, {300, 0});
   goal->setColor(blue);

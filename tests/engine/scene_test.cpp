@@ -19,7 +19,10 @@ struct Teller : Component {
   void created() override { story += name + ":created "; }
   void enabledChanged(bool on) override { story += name + (on ? ":on " : ":off "); }
   void started() override { story += name + ":started "; }
-  void frame() override { story += name + ":frame ", ++count; }
+  void frame() override {
+    story += name + ":frame ";
+    ++count;
+  }
   void destroyed() override { story += name + ":destroyed "; }
 };
 TYPE(Teller)
@@ -40,8 +43,10 @@ TEST_F(SceneTest, CopiesTemplatesWithReferencesIntoTheCopyAndCallsInOrder) {
   Object* rock = Scene::createTemplate("Rock", nullptr, false);
   Object* child = Scene::createTemplate("Child", rock->place(), false);
   auto *a = rock->add<Teller>(), *b = child->add<Teller>();
-  a->name = "a", b->name = "b";
-  a->friendPlace = child->place(), a->others = {b, a};
+  a->name = "a";
+  b->name = "b";
+  a->friendPlace = child->place();
+  a->others = {b, a};
   a->count = 5;
   EXPECT_EQ(story, "") << "templates are inert";
   Teller* copy = instantiate(a);
@@ -113,7 +118,9 @@ TEST_F(SceneTest, RectanglesFollowTheirAnchorsAtOnce) {
 
 TEST_F(SceneTest, ReparentingKeepsLocalValuesOrTheWorldPlacement) {
   Place* a = Object::create("a")->place();
-  a->setPosition({1, 2, 3}), a->setScale(2), a->setEuler({0, 0, 90});
+  a->setPosition({1, 2, 3});
+  a->setScale(2);
+  a->setEuler({0, 0, 90});
   Place* b = Object::create("b")->place();
   b->setPosition({5, 5, 5});
   b->setParent(a, Place::Keep::World);

@@ -42,7 +42,10 @@ class SkeletonTest : public ::testing::Test {
   void TearDown() override { app.reset(); }
   int framesUntil(const std::function<bool()>& condition) {
     int n = 0;
-    while (!condition() && n < 1000) app.step(), ++n;
+    while (!condition() && n < 1000) {
+      app.step();
+      ++n;
+    }
     return n;
   }
   TrackEntryRef play(std::string_view name, bool loop = false) {

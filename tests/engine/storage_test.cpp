@@ -15,8 +15,10 @@ using namespace engine;
 TEST(Storage, KeepsEveryKindOfEntryOverARestart) {
   Folder folder;
   storage::open(folder.path());
-  storage::setInt("i", -7), storage::setFloat("f", 2), storage::setText("t", "é\n"),
-      storage::setInt("gone", 1);
+  storage::setInt("i", -7);
+  storage::setFloat("f", 2);
+  storage::setText("t", "é\n");
+  storage::setInt("gone", 1);
   storage::erase("gone");
   EXPECT_TRUE(storage::saveToDisk());
   storage::open(folder.path());

@@ -19,7 +19,8 @@ std::string startingDocument(unsigned random) {
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
   engine::environment().log = [](auto, auto, auto) {};
   engine::App::Options options;
-  options.offscreen = true, options.content = "assets";
+  options.offscreen = true;
+  options.content = "assets";
   engine::App::current().start(options);
   return 0;
 }

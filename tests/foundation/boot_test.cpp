@@ -53,7 +53,8 @@ class BootTest : public ::testing::Test {
   void start(const std::string& scene = {}) {
     engine::App::Options options;
     options.offscreen = true;
-    options.content = folder.path() + "/content", options.storage = folder.path() + "/store",
+    options.content = folder.path() + "/content";
+    options.storage = folder.path() + "/store";
     options.scene = scene;
     app.start(options);
     if (!log) log.emplace();  // the game has a log of its own
@@ -115,7 +116,8 @@ TEST_F(BootTest, KnowsWhetherTheRunBeforeGotThroughItsBoot) {
   get<LifeCycle>()->BootCompleted.add([&] { ++completed; });
   get<LifeCycle>()->ApplicationWillEnterForeground.add([&] { ++foreground; });
   get<LifeCycle>()->BootWasCompleted();
-  app.setPaused(true), app.setPaused(false);
+  app.setPaused(true);
+  app.setPaused(false);
   EXPECT_EQ(completed, 0) << "it was raised in the boot";
   EXPECT_EQ(foreground, 1);
 }
@@ -162,7 +164,9 @@ TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
   Folder folder;
   engine::App& app = engine::App::current();
   engine::App::Options options;
-  options.offscreen = true, options.storage = folder.path(), options.scene = "Boot";
+  options.offscreen = true;
+  options.storage = folder.path();
+  options.scene = "Boot";
   app.start(options);
   LogCatcher log;
   ASSERT_TRUE(app.runUntil([] { return Boot::Container() != nullptr; }, 10));
@@ -213,10 +217,13 @@ TEST_F(BootTest, OpensTheMainScreenAndForSomebodyNewTheFirstLevel) {
       DI::detail::fromClass<Consents>("tests"), DI::detail::fromClass<FirstTime>("tests"),
       DI::detail::fromClass<Flows>("tests"), DI::detail::fromClass<Screens>("tests")};
   DIContainer container({&producers[0], &producers[1], &producers[2], &producers[3]});
-  container.Resolve<Consents>(), container.Resolve<FirstTime>(), container.Resolve<Flows>(),
-      container.Resolve<Screens>();
+  container.Resolve<Consents>();
+  container.Resolve<FirstTime>();
+  container.Resolve<Flows>();
+  container.Resolve<Screens>();
   auto play = [&](bool first) {
-    story.clear(), firstTime = first;
+    story.clear();
+    firstTime = first;
     Fiber fiber;
     fiber.Start(Boot::StartGame(&container.InstanceLocator()));
     fiber.StepUntilTerminated();
@@ -333,15 +340,18 @@ TEST_F(BootTest, TheStoreIsWrittenAtOnceThenOnceInTenSeconds) {
     std::string file = folder.path() + "/store/store.json";
     return std::filesystem::exists(file) ? engine::resources::readFile(file) : "";
   };
-  QuellarPlayerPrefs::SetString("a", "first"), QuellarPlayerPrefs::Save();
+  QuellarPlayerPrefs::SetString("a", "first");
+  QuellarPlayerPrefs::Save();
   app.step();
   EXPECT_NE(onDisk().find("first"), std::string::npos);
-  QuellarPlayerPrefs::SetString("a", "second"), QuellarPlayerPrefs::Save();
+  QuellarPlayerPrefs::SetString("a", "second");
+  QuellarPlayerPrefs::Save();
   app.step(599);
   EXPECT_EQ(onDisk().find("second"), std::string::npos);
   app.step(5);
   EXPECT_NE(onDisk().find("second"), std::string::npos);
-  QuellarPlayerPrefs::SetString("a", "third"), QuellarPlayerPrefs::Save();
+  QuellarPlayerPrefs::SetString("a", "third");
+  QuellarPlayerPrefs::Save();
   app.setPaused(true);
   EXPECT_NE(onDisk().find("third"), std::string::npos);
 }
@@ -361,10 +371,13 @@ TEST(Logging, BuildsOnlyWhatIsShown) {
       }));
   logger.LogLevel = Level::Warning;
   for (Level level : {Level::Trace, Level::Info, Level::Warning, Level::Fatal}) write(level);
-  logger.DisableCategory("Configuration"), write(Level::Error);
+  logger.DisableCategory("Configuration");
+  write(Level::Error);
   logger.EnableCategory("Configuration");
-  logger.LogLevel = Level::Trace, write(Level::Trace);
-  logger.LogLevel = Level::Off, write(Level::Fatal);
+  logger.LogLevel = Level::Trace;
+  write(Level::Trace);
+  logger.LogLevel = Level::Off;
+  write(Level::Fatal);
   EXPECT_EQ(lines, (std::vector<std::string>{"21Configuration", "02Configuration", "33Configuration"}));
   EXPECT_EQ(built, 3);
   EXPECT_FALSE(Log::logger().TransportOfTypeExists<EngineDebugTransport>());

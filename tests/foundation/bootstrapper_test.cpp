@@ -44,7 +44,8 @@ TEST(AutomaticBootstrapper, IsToldWhatToUseWhereSeveralFit) {
   AutomaticBootstrapper unclear, implementation, values;
   for (auto* boot : {&unclear, &implementation, &values}) {
     boot->AddSystemBuilders({builder<ShipBuilder>()});
-    boot->AddBuildResult(&north), boot->AddBuildResult(&south);
+    boot->AddBuildResult(&north);
+    boot->AddBuildResult(&south);
   }
   EXPECT_EQ(failureOf(unclear),
             "Found more than one build result implementing from type bootstrapper_test.IPort for usage as "

@@ -12,8 +12,14 @@ struct Served : Component, IServed {};
 
 struct Handler final : ComponentLifecycleHandler<IServed> {
   using ComponentLifecycleHandler::ComponentLifecycleHandler;
-  void InitializeComponent(IServed* c) override { c->story += "+", ++begun; }
-  void TeardownComponent(IServed* c) override { c->story += "-", ++ended; }
+  void InitializeComponent(IServed* c) override {
+    c->story += "+";
+    ++begun;
+  }
+  void TeardownComponent(IServed* c) override {
+    c->story += "-";
+    ++ended;
+  }
   int begun = 0, ended = 0;
 };
 
@@ -22,7 +28,8 @@ TEST(ComponentLifecycle, ServesComponentsAtTheMomentEachHandlerAskedFor) {
   Handler creation(T::Creation), start(T::Start), toggled(T::EnableDisable);
   Object* served = Object::create("served");
   served->setActive(false);
-  served->add<Served>(), served->add<Served>();
+  served->add<Served>();
+  served->add<Served>();
   served->add<LifecycleBroadcaster>();
   Object::create("child", served->place())->add<Served>();
   Object::create("plain")->add<Served>();
@@ -31,7 +38,8 @@ TEST(ComponentLifecycle, ServesComponentsAtTheMomentEachHandlerAskedFor) {
   EXPECT_EQ(creation.begun, 2);
   EXPECT_EQ(start.begun, 0);
   EXPECT_EQ(toggled.begun, 2);
-  served->setActive(false), served->setActive(true);
+  served->setActive(false);
+  served->setActive(true);
   EXPECT_EQ(toggled.begun, 4);
   EXPECT_EQ(toggled.ended, 2);
   engine::Scene::current().frame();
@@ -47,7 +55,8 @@ TEST(ComponentLifecycle, NobodyIsCalledAfterAReset) {
   Handler handler(InitializationTiming::Creation);
   LifecycleBroadcasting::ResetEvents();
   Object* o = Object::create("o");
-  o->add<Served>(), o->add<LifecycleBroadcaster>();
+  o->add<Served>();
+  o->add<LifecycleBroadcaster>();
   EXPECT_EQ(handler.begun, 0);
   engine::Scene::current().clear();
 }

@@ -57,7 +57,9 @@ TEST(Device, IsToldApartByWhatItSays) {
                         Case{"Amazon", "Amazon KFTT", 2560, true, false, true}}) {
     SCOPED_TRACE(c.maker);
     Game game;
-    phone().manufacturer = c.maker, phone().deviceModel = c.deviceModel, phone().screen.width = c.width;
+    phone().manufacturer = c.maker;
+    phone().deviceModel = c.deviceModel;
+    phone().screen.width = c.width;
     EXPECT_EQ(SystemInfoHelper::IsKindleFire(), c.fire);
     EXPECT_EQ(SystemInfoHelper::DeviceType(), c.fire ? "FireOS" : "Android");
     EXPECT_EQ(SystemInfoHelper::IsHuawei(), c.huawei);
@@ -156,15 +158,18 @@ TEST(ActivityManager, IgnoresTheReturnFromAScreenThatTheGameAskedFor) {
   A::PopIgnoreNextOnResumeEventIfNoNewIntent();
   EXPECT_EQ(resume(), "always ") << "the pop has not taken effect";
   game.step(3);
-  A::PushIgnoreNextOnResumeEventIfNoNewIntent(), A::PushIgnoreNextOnResumeEventIfNoNewIntent();
+  A::PushIgnoreNextOnResumeEventIfNoNewIntent();
+  A::PushIgnoreNextOnResumeEventIfNoNewIntent();
   A::PopIgnoreNextOnResumeEventIfNoNewIntent();
   game.step(3);
   EXPECT_TRUE(A::IgnoreNextOnResumeEventIfNoNewIntent());
-  A::PopIgnoreNextOnResumeEventIfNoNewIntent(), A::PopIgnoreNextOnResumeEventIfNoNewIntent();
+  A::PopIgnoreNextOnResumeEventIfNoNewIntent();
+  A::PopIgnoreNextOnResumeEventIfNoNewIntent();
   game.step(3);
   EXPECT_EQ(resume(), "resume always ");
 
-  engine::App::current().setPaused(true), engine::App::current().setPaused(false);
+  engine::App::current().setPaused(true);
+  engine::App::current().setPaused(false);
   EXPECT_EQ(heard.take(), "resume always ");
 }
 

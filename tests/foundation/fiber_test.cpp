@@ -313,7 +313,8 @@ TEST_F(FiberCtrlTest, ARunnerStepsEachOfItsFibersOncePerStep) {
 
 Step givesBack(std::shared_ptr<Fiber>* first, std::shared_ptr<Fiber>* second) {
   co_yield nullptr;
-  FiberCtrl::Pool().ReleaseFiber(*first), FiberCtrl::Pool().ReleaseFiber(*second);
+  FiberCtrl::Pool().ReleaseFiber(*first);
+  FiberCtrl::Pool().ReleaseFiber(*second);
 }
 
 TEST_F(FiberCtrlTest, StepsTheOthersOnceWhenTwoFibersAreGivenBack) {
@@ -390,7 +391,12 @@ TEST(FiberHelper, WaitsTheFramesItSays) {
       {"parallel of nothing", [] { return RunParallel({}); }, 1},
       {"serial", [] { return RunSerial({frames(2), frames(0), frames(3)}); }, 5},
       {"serial of nothing", [] { return RunSerial({}); }, 0},
-      {"while", [&] { return called = 0, RunWhile(frames(9), [&] { return called++ < 2; }); }, 2},
+      {"while",
+       [&] {
+         called = 0;
+         return RunWhile(frames(9), [&] { return called++ < 2; });
+       },
+       2},
       {"delayed", [&] { return RunDelayed(0.1f, [&] { called = 100; }); }, 1},
   };
   for (auto& c : cases) {

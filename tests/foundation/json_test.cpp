@@ -102,7 +102,10 @@ struct Catch {
 };
 struct Fish : Catch {
   std::string name;
-  void fields(Fields& f) override { Catch::fields(f), f("n", name); }
+  void fields(Fields& f) override {
+    Catch::fields(f);
+    f("n", name);
+  }
 };
 TYPE(Fish, JsonId{"fish"})
 struct OldBoot : Catch {};
@@ -147,9 +150,15 @@ TEST(JsonSerializer, WritesEveryKindAndReadsItBack) {
             R"({"d":4,"c":0,"i":0,"wi":0,"ni":false,"p":"Dun","st":null,"we":1,"si":1,"fl":"FF0000FF",)"
             R"("t":"01/01/0001 00:00:00","h":{},"de":[]})");
   auto fish = std::make_shared<Fish>();
-  fish->weight = 7, fish->name = "cod";
-  trip.id = 9007199254740993, trip.note = "", trip.stops = {1, 2}, trip.omitted = {5}, trip.best = fish;
-  trip.holds["a"] = fish, trip.deck = {nullptr, fish, std::make_shared<Catch>()};
+  fish->weight = 7;
+  fish->name = "cod";
+  trip.id = 9007199254740993;
+  trip.note = "";
+  trip.stops = {1, 2};
+  trip.omitted = {5};
+  trip.best = fish;
+  trip.holds["a"] = fish;
+  trip.deck = {nullptr, fish, std::make_shared<Catch>()};
   trip.free = engine::Table{{"x", 1}};
   trip.start.ticks = 638400000010000000;
   std::string text = JsonSerializer::Encode(trip);

@@ -31,7 +31,8 @@ TEST(SubtractiveGenerator, StaysInItsRange) {
   bool low = false, high = false, seen[3] = {};
   for (int i = 0; i < 1000; ++i) {
     std::int32_t wide = random.Range(least, most), small = random.Range(7, 10);
-    low |= wide < -1'000'000'000, high |= wide > 1'000'000'000;
+    low |= wide < -1'000'000'000;
+    high |= wide > 1'000'000'000;
     ASSERT_TRUE(small >= 7 && small < 10);
     seen[small - 7] = true;
   }

@@ -25,7 +25,10 @@ class Dates : public testing::Test {
  protected:
   Dates() {
     environment.utc = [this] { return now; };
-    environment.zoneOffset = [](std::int64_t& ticks) { return ticks = 2 * DateHelper::ticksPerHour, true; };
+    environment.zoneOffset = [](std::int64_t& ticks) {
+      ticks = 2 * DateHelper::ticksPerHour;
+      return true;
+    };
   }
   static engine::DateTime at(const char* text) {
     return DateHelper::ParseDateTimeCultureSafe(text, "yyyy-MM-dd HH:mm:ss");

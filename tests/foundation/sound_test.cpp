@@ -85,26 +85,34 @@ TEST_F(SoundTest, AFullSoundTakesOverTheSourceThatPlayedFurthest) {
 }
 
 TEST_F(SoundTest, CooldownVolumeAndPitchFollowTheAsset) {
-  effect.cooldown = 0.5f, effect.maxPool = 9;
+  effect.cooldown = 0.5f;
+  effect.maxPool = 9;
   core.effectPlayer->Play(&effect);
   step(18);
   core.effectPlayer->Play(&effect);
   EXPECT_EQ(audio::played().size(), 1u);
   step(18);
-  effect.lowerVolumePerPlayingSound = 0.1f, effect.cooldown = 0;
+  effect.lowerVolumePerPlayingSound = 0.1f;
+  effect.cooldown = 0;
   for (int i = 0; i < 3; ++i) core.effectPlayer->Play(&effect);
   EXPECT_NEAR(audio::played().back().volume, 0.7f, 1e-5);
 
-  effect.pitchMode = PitchMode::Tonal, effect.pitchForAllVariations = 13;
+  effect.pitchMode = PitchMode::Tonal;
+  effect.pitchForAllVariations = 13;
   core.effectPlayer->Play(&effect);
   EXPECT_NEAR(audio::played().back().pitch, 2, 1e-4);
-  effect.pitchMode = PitchMode::Multiplier, effect.pitchForAllVariations = 1, effect.sequentialPitch = 0.25f;
+  effect.pitchMode = PitchMode::Multiplier;
+  effect.pitchForAllVariations = 1;
+  effect.sequentialPitch = 0.25f;
   ISoundEffectPlayer& player = core.effectPlayer->Play(nullptr);
   player.Play();  // does nothing
   auto own = core.playerFactory->CreateSoundEffectPlayer(effect);
   std::vector<float> pitches;
-  for (int i = 0; i < 4; ++i)
-    own->PlaySequential(), own->Play(), pitches.push_back(audio::played().back().pitch);
+  for (int i = 0; i < 4; ++i) {
+    own->PlaySequential();
+    own->Play();
+    pitches.push_back(audio::played().back().pitch);
+  }
   EXPECT_EQ(pitches, (std::vector<float>{1, 1.25f, 1, 1.25f}));
 }
 
@@ -160,7 +168,10 @@ TEST_F(SoundTest, PoolsHandOutAndTakeBack) {
   ObjectPool<int> numbers([&] { return ++made; }, [&](int n) { story += "+" + std::to_string(n); },
                           [&](int n) { story += "-" + std::to_string(n); });
   int a = numbers.Acquire(), b = numbers.Acquire();
-  numbers.Release(a), numbers.Release(b), numbers.Release(b), numbers.Release(7);
+  numbers.Release(a);
+  numbers.Release(b);
+  numbers.Release(b);
+  numbers.Release(7);
   EXPECT_EQ(numbers.Acquire(), b);
   EXPECT_EQ(story, "-1-2+2");
 
@@ -168,7 +179,8 @@ TEST_F(SoundTest, PoolsHandOutAndTakeBack) {
   GameObjectPool pool(prefab, 2);
   Object* first = pool.Instantiate();
   EXPECT_TRUE(first->active());
-  pool.Instantiate(), pool.Instantiate();
+  pool.Instantiate();
+  pool.Instantiate();
   EXPECT_EQ(engine::Scene::current().roots().size(), 4u);
   pool.Destroy(first, 0.5f);
   step(20);

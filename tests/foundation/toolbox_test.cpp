@@ -48,7 +48,8 @@ TEST(Random, NoiseIsAHashOfPositionAndSeed) {
 TEST(Lottery, PicksByWeight) {
   Draws random({0.25f, 0.26f, 0, 0.5f, 0.9f, 0.9f});
   SeededLottery<std::string> lottery(random);
-  lottery.Add(1, "a"), lottery.Add(3, "b");
+  lottery.Add(1, "a");
+  lottery.Add(3, "b");
   EXPECT_EQ(lottery.PickRandomItem(), "a");
   EXPECT_EQ(lottery.PickRandomItem(), "b");
   lottery.ChanceModifier = [](const std::string& item, float chance) { return item == "a" ? 0 : chance; };
@@ -85,7 +86,9 @@ TEST(Collections, ShuffleMoveAndMerge) {
   Shuffle(none, random);
   Shuffle(four, random);
   EXPECT_THAT(four, ElementsAre(4, 2, 1, 3));
-  ListExtensions::MoveUp(four, 2), ListExtensions::MoveDown(four, 3), ListExtensions::MoveDown(four, 4);
+  ListExtensions::MoveUp(four, 2);
+  ListExtensions::MoveDown(four, 3);
+  ListExtensions::MoveDown(four, 4);
   EXPECT_THAT(four, ElementsAre(2, 1, 4, 3));
   EXPECT_THROW(Last(none), engine::Error);
   std::vector<std::string> current{"a", "b"};
@@ -131,7 +134,8 @@ TEST(BetterList, KeepsItsStorageWhenEmptied) {
   list.Clear();
   list.AddRange(std::vector{1, 2, 1});
   EXPECT_EQ(list.buffer.data(), storage);
-  list.Remove(1), list.RemoveAt(7);
+  list.Remove(1);
+  list.RemoveAt(7);
   list.InsertRange(std::vector{8, 9}, 1);
   EXPECT_THAT(std::vector(list.begin(), list.end()), ElementsAre(8, 9, 2, 1)) << "always in front";
   EXPECT_FALSE(list.Contains(5));

@@ -73,7 +73,9 @@ TEST(InventoryMerge, KeepsWhatBothSidesGained) {
                {"Coin", 0, 7, -1, 7}};
   for (const auto& c : cases) {
     PersistableState own, cloud, last;
-    own.Set(c.item, c.own), cloud.Set(c.item, c.cloud), last.Set(c.item, c.last);
+    own.Set(c.item, c.own);
+    cloud.Set(c.item, c.cloud);
+    last.Set(c.item, c.last);
     own.Set("Amber", 1);
     own.MergeFromOther(cloud, c.last < 0 ? nullptr : &last);
     EXPECT_EQ(own.Get(c.item), c.merged);
@@ -90,7 +92,8 @@ TEST_F(InventoryTest, EveryMergedCountIsTold) {
     if (info.Item == "BoosterBomb") inventory.Consume(info.Item, info.ChangeByAmount, std::nullopt);
   });
   auto& record = *settings.GetSettings<PersistableState>();
-  record.Add("BoosterBomb", 1), record.Add("Coin", 30);
+  record.Add("BoosterBomb", 1);
+  record.Add("Coin", 30);
   settings.SettingsSynced();
   EXPECT_EQ(told, "BoosterBomb Coin ");
   settings.SettingsSynced();

@@ -36,7 +36,8 @@ class SceneLoading : public testing::Test {
  protected:
   static engine::App::Options options(const std::string& content) {
     engine::App::Options o;
-    o.content = content, o.scene = "Empty";
+    o.content = content;
+    o.scene = "Empty";
     return o;
   }
   SceneLoading() {

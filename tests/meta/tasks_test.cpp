@@ -95,7 +95,8 @@ TEST(TaskTrees, AnswerFromWhatIsDone) {
   TaskTreeIndexCalculator numbers;
   EXPECT_EQ(numbers.CalculateIndexFromTaskId(tree, "D"), 1);
   EXPECT_EQ(numbers.CalculateIndexFromTaskId(tree, "C"), 3);
-  data.Id = "unsound", data.Dependencies["C"] = {"nobody"};
+  data.Id = "unsound";
+  data.Dependencies["C"] = {"nobody"};
   for (int time = 1; time <= 2; ++time)
     EXPECT_THROW(numbers.CalculateIndexFromTaskId(tree, "C"), engine::MissingKeyError) << time;
 
@@ -115,7 +116,8 @@ TEST_F(Tasks, AreCountedOnABadge) {
   widget->visualRoot = engine::Object::create("Count", badge->place());
   widget->label = widget->visualRoot->add<engine::Text>();
   auto tree = get<ITaskTreeProvider>().GetTaskTree();
-  tree->CompleteTask("lamp"), tree->CompleteTask("gate");
+  tree->CompleteTask("lamp");
+  tree->CompleteTask("gate");
   badge->setActive(true);
   EXPECT_EQ(widget->label->text(), "2");
   for (TaskData* task : tree->GetTasks())
@@ -129,7 +131,8 @@ TEST_F(Tasks, ChangeTheLooksOfProps) {
   model.VariationChanged.add([&](const std::string& id, const std::string& old, const std::string& now) {
     told += id + ":" + old + ">" + now + " ";
   });
-  model.SetVariation("gate", "raised"), model.SetVariation("gate", "sunk");
+  model.SetVariation("gate", "raised");
+  model.SetVariation("gate", "sunk");
   EXPECT_EQ(told, "gate:raised>raised gate:raised>sunk ");
   model.StartNonPersistedState();
   EXPECT_THROW(model.StartNonPersistedState(), engine::Error);

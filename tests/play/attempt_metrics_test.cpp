@@ -97,7 +97,9 @@ TEST_F(AttemptMetrics, CountWhatTheBoardRefusesAndWhatIsFired) {
     return piece;
   };
   const Coord red{0, 0}, alsoRed{1, 0}, blue{2, 0}, rocket{3, 0}, magic{4, 0}, upright{5, 0}, nowhere{-1, 0};
-  put("n", red, MatchColors::Red), put("n", alsoRed, MatchColors::Red), put("n", blue, MatchColors::Blue);
+  put("n", red, MatchColors::Red);
+  put("n", alsoRed, MatchColors::Red);
+  put("n", blue, MatchColors::Blue);
   Piece *h = put("h", rocket), *m = put("m", magic), *v = put("v", upright);
   for (Coord at : {red, rocket, rocket, nowhere}) board.Input.InvalidTap(at);
   for (SwapInputInfo swap :

@@ -129,7 +129,9 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
   get<IMainProgressionModelWriter>()->SetProgress(3);
   for (const char* one : {"BoosterRocket", "BoosterBomb", "BoosterMagic"})
     EXPECT_EQ(owned(std::string(one) + "_Free"), 1) << one << " is lent for the first choice";
-  give("BoosterRocket", 1), give("BoosterMagic_Free", 0), give("Coin", 1899);
+  give("BoosterRocket", 1);
+  give("BoosterMagic_Free", 0);
+  give("Coin", 1899);
   openLevel();
   const std::string button = "PreAttemptViewCollectGoal/Board/Boosters/PreGameBoosterButton";
   ASSERT_TRUE(game->runUntil([&] { return game->object(button) != nullptr; }, 1200));
@@ -169,7 +171,9 @@ TEST_F(Boosters, ChosenBeforeALevelLieOnItsBoardOnce) {
   EXPECT_EQ(owned("BoosterBomb_Free") + owned("BoosterRocket_Free"), 0);
   EXPECT_EQ(owned("BoosterRocket"), 1) << "a token goes first";
 
-  give("BoosterRocket", 5), give("BoosterBomb", 5), give("Coin", 900);
+  give("BoosterRocket", 5);
+  give("BoosterBomb", 5);
+  give("Coin", 900);
   board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
   tap("ContinueViewCollectGoal/Board/Continue");
   ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }, 1200));
@@ -190,7 +194,8 @@ TEST_F(Boosters, AreNotOfferedWhileTheChoiceCloses) {
   ASSERT_TRUE(game->runUntil([&] { return game->object(button) != nullptr; }, 1200));
   game->step(40);
   const engine::Vec2 booster = Game::centreOf(button);
-  game->tap("PreAttemptViewCollectGoal/Board/Close"), game->tap(booster);
+  game->tap("PreAttemptViewCollectGoal/Board/Close");
+  game->tap(booster);
   EXPECT_TRUE(game->object("PreAttemptViewCollectGoal"));
   EXPECT_FALSE(game->object("BoosterRefillView"));
 }
@@ -221,7 +226,9 @@ TEST(BoosterReplays, EndOnTheSameBoardAfterUnevenFrames) {
     return text;
   };
   engine::App::Options options;
-  options.scene = "PlayTest", options.level = 12, options.seed = 3;
+  options.scene = "PlayTest";
+  options.level = 12;
+  options.seed = 3;
   Game game(options);
   ASSERT_TRUE(levelscreen::enter(game));
   int frames = 0;

@@ -56,7 +56,8 @@ struct Played {
 Played play(const char* json, unsigned seed = 1) {
   OneLevel level(json);
   engine::App::Options options;
-  options.scene = "PlayTest", options.seed = 3;
+  options.scene = "PlayTest";
+  options.seed = 3;
   Game game(options);
   std::minstd_rand random(seed);
   Played played;

@@ -32,17 +32,24 @@ class DownloadedSea : public testing::Test {
     std::erase_if(*list.asTable()->find("filenames")->asList(),
                   [](const engine::Value& file) { return file.text() == sea; });
     const std::string file = package.path() + "/resources/LocalBundlesDatabase.json";
-    fs::remove(file), fs::remove_all(package.path() + "/streaming/" + sea);
+    fs::remove(file);
+    fs::remove_all(package.path() + "/streaming/" + sea);
     package.write("resources/LocalBundlesDatabase.json", engine::writeJson(list));
     host.write(sea, zipOf((game / "streaming" / sea).string()));
   }
-  ~DownloadedSea() override { engine::resources::open(""), engine::web::setPatience(5); }
+  ~DownloadedSea() override {
+    engine::resources::open("");
+    engine::web::setPatience(5);
+  }
 
   // The sea behind the level that wants the one that is missing. Each call starts the game anew.
   std::string seaOfTheLevel() {
     engine::App::Options options;
-    options.scene = "PlayTest", options.level = play::place(12), options.seed = 3;
-    options.content = package.path(), options.storage = storage.path();
+    options.scene = "PlayTest";
+    options.level = play::place(12);
+    options.seed = 3;
+    options.content = package.path();
+    options.storage = storage.path();
     Game game(options);
     EXPECT_TRUE(levelscreen::enter(game));
     const auto* seas = levelscreen::visuals()->object()->get<DunmereGameBoard::VisualMarinescapeSystem>();

@@ -14,8 +14,11 @@ class DuelScene : public testing::Test {
  protected:
   void Start(int width, int height) {
     engine::App::Options options;
-    options.scene = "PlayTest", options.level = play::place("Duel001"), options.seed = 3;
-    options.width = width, options.height = height;
+    options.scene = "PlayTest";
+    options.level = play::place("Duel001");
+    options.seed = 3;
+    options.width = width;
+    options.height = height;
     game.emplace(options);
     ASSERT_TRUE(levelscreen::enter(*game));
     animator = levelscreen::visuals()

@@ -31,7 +31,10 @@ class Economy : public HomeScreen {
     get<IInventoryService>()->Set("Coin", coins, std::nullopt);
     get<IInventoryService>()->Set("Life", lives, std::nullopt);
   }
-  void tap(const std::string& what) { game->tap(what), game->step(40); }
+  void tap(const std::string& what) {
+    game->tap(what);
+    game->step(40);
+  }
   bool shows(const char* view) { return game->object(view); }
   void buy(const char* offer) {
     tap(std::string("ShopView/Panel/Items/Content/") + offer);
@@ -52,12 +55,16 @@ class Economy : public HomeScreen {
 TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   startAt(1);
   ASSERT_TRUE(isHome());
-  own(900, 0), tap(lives), tap(buyLives);
+  own(900, 0);
+  tap(lives);
+  tap(buyLives);
   EXPECT_FALSE(shows("OutOfLivesView"));
   EXPECT_EQ(amount("Coin"), 0);
   EXPECT_EQ(amount("Life"), 5);
 
-  own(899, 0), tap(lives), tap(buyLives);
+  own(899, 0);
+  tap(lives);
+  tap(buyLives);
   ASSERT_TRUE(shows("ShopView"));
   tap("ShopView/Panel/Close");
   EXPECT_TRUE(shows("OutOfLivesView"));
@@ -74,10 +81,12 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   EXPECT_EQ(amount("Coin"), 999);
   EXPECT_EQ(amount("Life"), 5);
 
-  tap("MainView/Coins/Plus"), buy("Coins1");
+  tap("MainView/Coins/Plus");
+  buy("Coins1");
   EXPECT_TRUE(shows("ShopView")) << "opened for its own sake";
   EXPECT_EQ(amount("Coin"), 1999);
-  engine::destroy(game->object("ShopView")), game->step(2);
+  engine::destroy(game->object("ShopView"));
+  game->step(2);
   tap("MainView/Coins/Plus");
   EXPECT_TRUE(shows("ShopView")) << "its view was gone";
 }
@@ -93,7 +102,8 @@ TEST_F(Economy, ARefillCostsWhatItSays) {
   document.replace(document.find(before) + 13, 3, "700");
   get<QuellarModules::Configuration::IConfigurationUpdateController>()->UpdateRepository(
       jsonDecode(document));
-  own(1000, 0), tap(lives);
+  own(1000, 0);
+  tap(lives);
   auto* view = game->object("OutOfLivesView");
   ASSERT_TRUE(view);
   EXPECT_EQ(view->get<Dunmere::Lives::OutOfLivesView>()->priceLabel->text(), "700");
@@ -104,7 +114,8 @@ TEST_F(Economy, ARefillCostsWhatItSays) {
 TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
   startAt(1);
   ASSERT_TRUE(isHome());
-  own(0, 0), game->step(2);
+  own(0, 0);
+  game->step(2);
   closeFor(2 * 3600 + 60);
   ASSERT_TRUE(isHome());
   game->step(70);  // timers are looked at once a second
@@ -135,7 +146,8 @@ TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
 TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
   startAt(1);
   ASSERT_TRUE(isHome());
-  own(899, 1), tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  own(899, 1);
+  tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(levelscreen::enter(*game));
   auto& moves = levelscreen::board()->MovesTracker;
   auto spendAllMoves = [&] {
@@ -144,7 +156,8 @@ TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
     game->step(60);
   };
   spendAllMoves();
-  tap("ContinueViewCollectGoal/Board/Continue"), buy("Coins1");
+  tap("ContinueViewCollectGoal/Board/Continue");
+  buy("Coins1");
   EXPECT_EQ(amount("Coin"), 1899);
   EXPECT_FALSE(shows("ShopView")) << "there are coins enough now";
   tap("ContinueViewCollectGoal/Board/Continue");
@@ -155,7 +168,8 @@ TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
   tap("ContinueViewCollectGoal/Board/Close");
   ASSERT_TRUE(game->runUntil([&] { return shows("OutOfLivesView"); }));
   EXPECT_EQ(amount("Life"), 0);
-  game->step(60), tap(buyLives);
+  game->step(60);
+  tap(buyLives);
   EXPECT_EQ(amount("Coin"), 99);
   EXPECT_TRUE(levelscreen::enter(*game));
   EXPECT_EQ(amount("Life"), 5);
@@ -173,7 +187,8 @@ TEST_F(Economy, SomebodyNewWithoutALifeIsHome) {
       auto& moves = levelscreen::board()->MovesTracker;
       moves.AddMoves(-moves.CurrentMoves());
       ASSERT_TRUE(game->runUntil([&] { return shows("ContinueViewCollectGoal"); }));
-      game->step(60), tap("ContinueViewCollectGoal/Board/Close");
+      game->step(60);
+      tap("ContinueViewCollectGoal/Board/Close");
     }
     ASSERT_TRUE(game->runUntil([&] { return shows("OutOfLivesView"); }, 1200));
     game->step(60);
@@ -181,7 +196,8 @@ TEST_F(Economy, SomebodyNewWithoutALifeIsHome) {
     tap("OutOfLivesView/Panel/Close");
     ASSERT_TRUE(isHome());
   }
-  own(0, 1), tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
+  own(0, 1);
+  tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   EXPECT_TRUE(game->runUntil([] { return levelscreen::board() != nullptr; }, 1200));
 }
 
@@ -189,7 +205,8 @@ TEST_F(Economy, SomebodyNewWithoutALifeIsHome) {
 TEST_F(Economy, APurchaseIsWholeInEveryFrame) {
   startAt(1);
   ASSERT_TRUE(isHome());
-  own(1800, 0), tap(lives);
+  own(1800, 0);
+  tap(lives);
   const engine::Vec2 buy = Game::centreOf(buyLives);
   for (int frame = 0; frame < 40; ++frame) {
     if (frame < 8) frame % 2 ? game->release() : game->press(buy);
@@ -240,9 +257,12 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
     get<QuellarModules::Configuration::IConfigurationUpdateController>()->UpdateRepository(document);
     restart();
     ASSERT_TRUE(isHome());
-    own(0, 0), tap(lives), tap(buyLives);
+    own(0, 0);
+    tap(lives);
+    tap(buyLives);
     if (shows("ShopView")) tap("ShopView/Panel/Close");
-    tap("OutOfLivesView/Panel/Close"), tap("MainView/Coins/Plus");
+    tap("OutOfLivesView/Panel/Close");
+    tap("MainView/Coins/Plus");
     EXPECT_TRUE(shows("ShopView"));
     auto complains = [&](const Game::Line& line) { return line.text.find(c.line) != std::string::npos; };
     EXPECT_GE(std::ranges::count_if(game->log, complains), 1);
@@ -277,9 +297,10 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   levelscreen::win();
   ASSERT_TRUE(isHome());
   // Another tab is chosen while the reward flies and the track moves.
-  for (int i = 0; i < 300 && get<IChestsModel>()->ChestProgression() != 3; ++i)
-    game->tap(std::string("MainView/TabBar/Buttons/") + (i % 2 ? "Home" : "Shop") + "TabButton"),
-        game->step(5);
+  for (int i = 0; i < 300 && get<IChestsModel>()->ChestProgression() != 3; ++i) {
+    game->tap(std::string("MainView/TabBar/Buttons/") + (i % 2 ? "Home" : "Shop") + "TabButton");
+    game->step(5);
+  }
   EXPECT_TRUE(game->runUntil([&] { return get<IChestsModel>()->ChestProgression() == 3; }, 1500));
   EXPECT_EQ(amount("Coin"), 100);
 }
@@ -296,9 +317,12 @@ TEST_F(Economy, HomeFollowsThePlayerFromAnotherPhone) {
   game->step(2);
   const std::string play = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
   EXPECT_EQ(game->object(play)->getBelow<engine::Text>()->text(), "Level 30");
-  game->press(Game::centreOf(play)), game->step();
+  game->press(Game::centreOf(play));
+  game->step();
   settings->SettingsSynced();  // brings nothing new
-  game->step(), game->release(), game->step(40);
+  game->step();
+  game->release();
+  game->step(40);
   ASSERT_TRUE(levelscreen::enter(*game));
   levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
   ASSERT_TRUE(
@@ -339,20 +363,28 @@ TEST(Presents, AreOpenedAndCollected) {
   Game game({.scene = "Widgets"});
   const std::string cell = "WidgetGallery/List/Content/Presents/Button", page = "PresentsPage/Panel";
   ASSERT_TRUE(game.runUntil([&] { return game.object(cell) != nullptr; }));
-  game.step(30), game.tap(cell), game.step(30);
+  game.step(30);
+  game.tap(cell);
+  game.step(30);
   ASSERT_TRUE(game.object(page));
   auto listed = [&] { return game.object(page + "/Present/Above")->place()->childCount(); };
-  game.tap(page + "/Present"), game.step(30);
+  game.tap(page + "/Present");
+  game.step(30);
   EXPECT_EQ(listed(), 1);
-  game.tap(page + "/Present"), game.step(30);
+  game.tap(page + "/Present");
+  game.step(30);
   EXPECT_EQ(listed(), 0);
-  game.tap(page + "/Open"), game.step(120);
+  game.tap(page + "/Open");
+  game.step(120);
   ASSERT_TRUE(game.object("RewardView"));
-  game.tap(engine::Vec2{540, 600}), game.step(90);
+  game.tap(engine::Vec2{540, 600});
+  game.step(90);
   EXPECT_TRUE(game.object("RewardView")) << "open, not yet collected";
-  game.tap(engine::Vec2{540, 600}), game.step(50);
+  game.tap(engine::Vec2{540, 600});
+  game.step(50);
   EXPECT_TRUE(game.runUntil([&] { return !game.object("RewardView"); }));
-  game.tap(page + "/Close"), game.step(30);
+  game.tap(page + "/Close");
+  game.step(30);
   EXPECT_FALSE(game.object(page));
 }
 
@@ -470,7 +502,9 @@ TEST(Rewards, LargeAmountsFlyInPieces) {
                {2147483000, 2147483647, {2147483129, 2147483258, 2147483387, 2147483516, 2147483647}}};
   for (const auto& c : cases) {
     GameItemTransactionData whole;
-    whole.StartValue = c.from, whole.EndValue = c.to, whole.Delay = 1;
+    whole.StartValue = c.from;
+    whole.EndValue = c.to;
+    whole.Delay = 1;
     std::vector<std::int32_t> ends;
     for (const GameItemTransactionData& piece : whole.Split(5, 0.4f)) {
       EXPECT_EQ(piece.StartValue, ends.empty() ? c.from : ends.back());

@@ -20,7 +20,8 @@ class Home {
  public:
   Home() {
     engine::App::Options options;
-    options.scene = "Boot", options.storage = folder_.path();
+    options.scene = "Boot";
+    options.storage = folder_.path();
     game = std::make_unique<Game>(options);
     game->runUntil([] { return Boot::Container() != nullptr; });
     Boot::Container()->Resolve<IMainProgressionModelWriter>()->SetProgress(4);
@@ -38,7 +39,10 @@ class Home {
 // At rest, or with the shop above it. The pictures are put together but not drawn.
 static void HomeFrame(benchmark::State& state) {
   Home home;
-  if (state.range(0)) home.game->tap("MainView/Coins/Plus"), home.game->step(60);
+  if (state.range(0)) {
+    home.game->tap("MainView/Coins/Plus");
+    home.game->step(60);
+  }
   engine::DrawList list;
   std::size_t calls = 0;
   for (auto _ : state) {

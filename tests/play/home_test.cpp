@@ -59,9 +59,11 @@ TEST_F(Home, ShowsEachTabToTheFinger) {
   std::string shown = "Home";
   for (const char* tab : {"Shop", "Ranking", "Teams", "Settings", "Home"}) {
     const engine::Ref<engine::Object> before = game->object(contentOf(shown));
-    game->tap(buttonOf(shown)), game->step(2);
+    game->tap(buttonOf(shown));
+    game->step(2);
     EXPECT_EQ(game->object(contentOf(shown)), before.get()) << "the chosen one stays";
-    game->tap(buttonOf(tab)), game->step(30);
+    game->tap(buttonOf(tab));
+    game->step(30);
     EXPECT_FALSE(before);
     EXPECT_TRUE(game->object(contentOf(tab))) << tab;
     EXPECT_EQ(game->object("MainView/ContentLocation")->place()->childCount(), 1);
@@ -79,7 +81,10 @@ TEST_F(Home, StartsOneLevelForManyPresses) {
   ASSERT_TRUE(isHome());
   const engine::Vec2 play = Game::centreOf(contentOf("Home") + "/Interface/PlayLevel");
   const engine::Vec2 shop = Game::centreOf(buttonOf("Shop"));
-  for (int i = 0; i < 20; ++i) game->tap(play), game->tap(shop);
+  for (int i = 0; i < 20; ++i) {
+    game->tap(play);
+    game->tap(shop);
+  }
   ASSERT_TRUE(levelscreen::enter(*game));
   EXPECT_FALSE(game->object("MainView"));
   EXPECT_FALSE(get<IMainLevelStarter>()->TryStartLevel());
@@ -100,7 +105,8 @@ TEST_F(Home, IsThereAgainWhenThePopUpOfALevelIsClosed) {
     ASSERT_TRUE(game->runUntil([&] { return game->object(popUp) == nullptr; }));
     game->step(2);
   }
-  game->tap(buttonOf("Settings")), game->step(2);
+  game->tap(buttonOf("Settings"));
+  game->step(2);
   EXPECT_TRUE(game->object(contentOf("Settings")));
 }
 
@@ -113,15 +119,21 @@ TEST_F(Home, KeepsTheSwitchesOfTheSettings) {
                       get<DunmereGameBoard::IHapticFeedbackSettings>()->IsEnabled()};
   };
   auto row = [](const char* name) { return contentOf("Settings") + "/Panel/" + name; };
-  game->tap(buttonOf("Settings")), game->step(2);
+  game->tap(buttonOf("Settings"));
+  game->step(2);
   EXPECT_THAT(isOn(), testing::ElementsAre(true, true, true));
-  game->tap(row("Music")), game->step(2);
+  game->tap(row("Music"));
+  game->step(2);
   EXPECT_THAT(isOn(), testing::ElementsAre(true, false, true));
-  game->tap(row("Sound")), game->tap(row("Vibration")), game->tap(row("Music")), game->step(2);
+  game->tap(row("Sound"));
+  game->tap(row("Vibration"));
+  game->tap(row("Music"));
+  game->step(2);
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_THAT(isOn(), testing::ElementsAre(false, true, false));
-  game->tap(buttonOf("Settings")), game->step(2);
+  game->tap(buttonOf("Settings"));
+  game->step(2);
   EXPECT_FALSE(game->object(row("Sound") + "/Switch/On")->active());
   EXPECT_TRUE(game->object(row("Sound") + "/Switch/Off")->active());
   EXPECT_TRUE(game->object(row("Music") + "/Switch/On")->active());

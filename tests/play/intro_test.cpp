@@ -21,7 +21,9 @@ class Intro : public testing::Test {
  protected:
   static engine::App::Options options() {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    o.scene = "PlayTest";
+    o.level = 1;
+    o.seed = 3;
     return o;
   }
   engine::VideoPlayer* card(const char* name, engine::VideoClip& clip) {
@@ -43,7 +45,8 @@ class Intro : public testing::Test {
         [this](int i) { told.push_back("ended " + std::to_string(i)); });
     visuals = levelscreen::visuals();
     for (auto* clip : {&film, &loop}) clip->picture = &engine::Texture::white();
-    film.length = 0.5f, loop.length = 2;
+    film.length = 0.5f;
+    loop.length = 2;
     auto* place = Object::createRect("Place")->rect();
     place->setAnchors({0, 0}, {1, 0.5f});
     place->setSizeDelta({-1, -2});
@@ -51,7 +54,9 @@ class Intro : public testing::Test {
     scene->setActive(false);
     auto* intro = scene->add<IntroPlayer>();
     scene->setActive(true);
-    storm = card("Storm", film), knock = card("Knock", loop), free = card("Free", film);
+    storm = card("Storm", film);
+    knock = card("Knock", loop);
+    free = card("Free", film);
     knock->loop = true;
     intro->steps = {{.video = storm, .video_looping = knock, .waitForMove = true, .waitForLoopPoint = true},
                     {.video = free, .boardMaxScale = 0.5f, .boardLocation = place, .topUI = "CollectGoal"}};

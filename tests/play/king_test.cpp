@@ -26,7 +26,9 @@ class King : public testing::Test {
  protected:
   static engine::App::Options options() {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = 12, o.seed = 3;  // a plain one
+    o.scene = "PlayTest";
+    o.level = 12;
+    o.seed = 3;  // a plain one
     return o;
   }
   void SetUp() override {
@@ -39,7 +41,10 @@ class King : public testing::Test {
     ASSERT_TRUE(logic);
   }
   std::string plays() { return logic->animator->current(0)->name(); }
-  void setMoves(int moves) { board().MovesTracker.SetMoves(moves), game.step(2); }
+  void setMoves(int moves) {
+    board().MovesTracker.SetMoves(moves);
+    game.step(2);
+  }
   GameBoard& board() { return *levelscreen::board(); }
   IGoalData& goal() { return *board().GetSystem<IGoalsTracker>()->CollectGoals().at(0); }
   static constexpr int twoSeconds = 120;

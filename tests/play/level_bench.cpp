@@ -61,7 +61,8 @@ static void clearWhole(GameBoard& board, int frame) {
 // A frame of a large level. The pictures are put together but not drawn.
 static void BusyFrame(benchmark::State& state, const char* level, void (*keepBusy)(GameBoard&, int frame)) {
   engine::App::Options options;
-  options.scene = "PlayTest", options.seed = 2;
+  options.scene = "PlayTest";
+  options.seed = 2;
   options.level = play::place(level);
   auto& app = engine::App::current();
   std::optional<Game> game;
@@ -77,7 +78,8 @@ static void BusyFrame(benchmark::State& state, const char* level, void (*keepBus
   for (auto _ : state) {
     state.PauseTiming();
     if (!board()) {  // at the start, and after it was won
-      game.reset(), game.emplace(options);
+      game.reset();
+      game.emplace(options);
       levelscreen::enter(*game);
     }
     if (GameBoard* b = board()) {

@@ -57,22 +57,30 @@ class LevelSession : public testing::Test {
                            ILevelSessionDataWriter* data) override {
       co_yield flow->Run(data->Context(), data, nullptr);
     }
-    Step CleanUp() override { return tell("clean up"), nothing(); }
+    Step CleanUp() override {
+      tell("clean up");
+      return nothing();
+    }
 
     bool RequiresRefillBeforePlaying() override { return test.needsRefill; }
     void Consume() override { tell("consume"); }
     void ReturnConsumeItem() override { tell("give back"); }
-    Step Refill(EnumeratorResult<bool>) override { return tell("refill"), nothing(); }
+    Step Refill(EnumeratorResult<bool>) override {
+      tell("refill");
+      return nothing();
+    }
     Step Run(IPreAttemptDataWriter*, ILevelSessionDataWriter*, EnumeratorResult<bool> wasAbandoned) override {
       wasAbandoned.set(test.abandons);
       co_return;
     }
     Step Run(ILevelSessionDataWriter*, ILevelAttemptViewController*) override {
-      return tell("failed"), nothing();
+      tell("failed");
+      return nothing();
     }
     void GiveRewards(const LevelPlayingContext&) override { tell("reward"); }
     Step Run(LevelPlayingContext, ILevelSessionDataWriter*, ILevelAttemptViewController*) override {
-      return tell("completed"), nothing();
+      tell("completed");
+      return nothing();
     }
     static Step nothing() { co_return; }
     LevelSession& test;
@@ -124,8 +132,10 @@ TEST_F(LevelSession, NeedsNothingButAnAttempt) {
 }
 
 TEST_F(LevelSession, AsksWhatIsPluggedInInItsOrder) {
-  plugIn<ILevelSessionConsumer>(), plugIn<ILevelFlowPreAttempt>();
-  plugIn<IFailedLevelFlow>(), plugIn<ICompletedLevelFlow>();
+  plugIn<ILevelSessionConsumer>();
+  plugIn<ILevelFlowPreAttempt>();
+  plugIn<IFailedLevelFlow>();
+  plugIn<ICompletedLevelFlow>();
   EXPECT_THAT(run(), ElementsAre("initialize", "STARTED", "consume", "ATTEMPT", "play", "WON", "give back",
                                  "reward", "completed", "clean up", "ENDED"));
   result = LevelSessionResult::Failed;

@@ -38,7 +38,9 @@ class LevelOnScreen : public testing::Test {
  protected:
   static engine::App::Options options(int level) {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = level, o.seed = 3;
+    o.scene = "PlayTest";
+    o.level = level;
+    o.seed = 3;
     return o;
   }
   static VisualBoard* visuals() { return levelscreen::visuals(); }
@@ -295,7 +297,10 @@ TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
       // The way out of the shop is small, and the way into a level is what matters here.
       const char* door =
           pick(2) ? "ShopView/Panel/Close" : "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
-      if (pick(30) == 0 && game->object(door)) from = Game::centreOf(door), game->tap(from);
+      if (pick(30) == 0 && game->object(door)) {
+        from = Game::centreOf(door);
+        game->tap(from);
+      }
       pick(4) ? game->drag(from, from + step, 2) : game->tap(from);
       game->log.clear();
       int pause = pick(30);
@@ -318,7 +323,8 @@ TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
           const char* following[] = {"Level009", "Level010", "Battle001", "Duel001", "Kraken001", "Crab001"};
           get<IMainProgressionModelWriter>()->SetProgress(play::place(following[pick(std::size(following))]) -
                                                           2);
-          board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete(), ++won;
+          board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+          ++won;
         } else
           board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
       }

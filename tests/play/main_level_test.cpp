@@ -98,9 +98,12 @@ class MainLevel : public testing::Test,
                                    data.CompletedLevel() ? ", completed" : "", moves));
       });
     };
-    tell(events.SessionStarted, "started"), tell(events.AbandonedPreAttempt, "abandoned");
-    tell(events.AttemptStarted, "attempt"), tell(events.Continue, "continue");
-    tell(events.FinalResult, "result"), tell(events.SessionEnded, "ended");
+    tell(events.SessionStarted, "started");
+    tell(events.AbandonedPreAttempt, "abandoned");
+    tell(events.AttemptStarted, "attempt");
+    tell(events.Continue, "continue");
+    tell(events.FinalResult, "result");
+    tell(events.SessionEnded, "ended");
     home = get<Controllers::IMainViewControllerFactory>().Create();
     fibers.Run(get<Controllers::IPresentationControllerStack>().Push(home));
     EXPECT_TRUE(game.runUntil([this] { return fibers.IsDone(); }));
@@ -249,7 +252,8 @@ TEST_F(MainLevel, PaysByItsDifficultyAndItsPowerPieces) {
 TEST(MainLevels, GoOnWhereThePlayerStopped) {
   Folder folder;
   engine::App::Options options;
-  options.scene = "PlayTest", options.storage = folder.path();
+  options.scene = "PlayTest";
+  options.storage = folder.path();
   std::int32_t moves = 0;
   {
     Game game(options);
@@ -271,7 +275,8 @@ TEST(MainLevels, EndWithAViewThatStays) {
   engine::App::Options options;
   play::document(1);  // opens the levels
   BoardEngine::RuntimeLevelDatabaseLocator levels{BoardEngine::LevelBundleLoader(nullptr)};
-  options.scene = "PlayTest", options.level = levels.GetLevelDatabase().NumAvailable();
+  options.scene = "PlayTest";
+  options.level = levels.GetLevelDatabase().NumAvailable();
   Game game(options);
   ASSERT_TRUE(levelscreen::enter(game));
   for (int stages = 0; stages < 3 && !game.object("NoMapCelebrationView"); ++stages) {
@@ -295,7 +300,8 @@ TEST(MainLevels, BeginWithTheBoot) {
 TEST(MainLevels, AreFollowedByTheEndOfTheCharts) {
   Folder folder;
   engine::App::Options options;
-  options.scene = "Boot", options.storage = folder.path();
+  options.scene = "Boot";
+  options.storage = folder.path();
   {
     Game game(options);
     ASSERT_TRUE(game.runUntil([] { return BootStrapping::Boot::Container() != nullptr; }));

@@ -36,11 +36,13 @@ TEST(ProgressionEffects, MeasureTheGoalsInPercent) {
   } cases[] = {{30, 15, 50}, {30, 20, 33}, {30, 29, 3}, {8, 1, 88}, {0, 0, 100}, {5, 5, 0}};
   for (const auto& c : cases) {
     Goals goals;
-    goals.a.left = c.all / 2, goals.b.left = c.all - c.all / 2;
+    goals.a.left = c.all / 2;
+    goals.b.left = c.all - c.all / 2;
     ProgressionEffectMeasurer measurer(goals);
     int told = 0;
     measurer.ProgressionChanged.add([&] { ++told; });
-    goals.a.left = 0, goals.b.left = c.left;
+    goals.a.left = 0;
+    goals.b.left = c.left;
     goals.b.PieceCollected(nullptr);
     EXPECT_EQ(measurer.Progression(), c.progression) << c.left << " of " << c.all;
     EXPECT_EQ(told, 1);
@@ -51,7 +53,9 @@ class OverTheBoard : public testing::Test {
  protected:
   static engine::App::Options options() {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = play::place(20), o.seed = 3;
+    o.scene = "PlayTest";
+    o.level = play::place(20);
+    o.seed = 3;
     return o;
   }
   void SetUp() override {
@@ -89,7 +93,9 @@ TEST_F(OverTheBoard, WordsComeOnceAndStayWhenTheBoardLeaves) {
   EXPECT_EQ(words("WordsMessage"), "Halfway there!;");
 
   auto& moves = levelscreen::board()->MovesTracker;
-  moves.SetMoves(5), moves.SetMoves(4), moves.SetMoves(5);
+  moves.SetMoves(5);
+  moves.SetMoves(4);
+  moves.SetMoves(5);
   game.step(3);
   EXPECT_EQ(words("WordsMovesLeft"), "5 moves left!;");
   const Vec2 middle = levelscreen::visuals()->BoardPosToWorldPos({4, 4});

@@ -22,7 +22,9 @@ class Child {
     std::filesystem::create_directories(home + "/service");
     service_ = std::make_unique<service::LocalService>(home + "/service");
     engine::App::Options options;
-    options.scene = "Boot", options.storage = home + "/phone", options.seed = round + 1;
+    options.scene = "Boot";
+    options.storage = home + "/phone";
+    options.seed = round + 1;
     game_ = std::make_unique<Game>(options);
     EXPECT_TRUE(game_->runUntil([] { return Dunmere::BootStrapping::Boot::Container(); }));
   }

@@ -31,7 +31,10 @@ class Road : public HomeScreen {
   }
   // The button that leads on, of the view in front.
   bool leadsOn() {
-    if (shown("ProfileCreateNameView") && !named) game->type("Anna"), named = true;
+    if (shown("ProfileCreateNameView") && !named) {
+      game->type("Anna");
+      named = true;
+    }
     for (const auto& [view, button] : {
              std::pair{"ProgressView", ""},  // these go by themselves
              {"MainLevelRewardView", ""},
@@ -64,9 +67,14 @@ class Road : public HomeScreen {
       auto* hand = lesson->getBelow<Dunmere::ViewTutorials::TutorialElementFollower>();
       return hand && hand->object()->activeInScene() && (game->tap(hand->object()->path()), true);
     }
-    if (shown("TutorialIntroducePieceView") || shown("TutorialView/Dismiss"))
-      return game->tap(anywhere), true;
-    if (shown("TutorialView/Arrow")) return game->tap("TutorialView/Arrow"), true;
+    if (shown("TutorialIntroducePieceView") || shown("TutorialView/Dismiss")) {
+      game->tap(anywhere);
+      return true;
+    }
+    if (shown("TutorialView/Arrow")) {
+      game->tap("TutorialView/Arrow");
+      return true;
+    }
     if (!board()) return false;
     const std::vector<Coord> asked = board()->Input.InputWhiteList();
     if (asked.empty())
@@ -103,7 +111,8 @@ class Road : public HomeScreen {
       if (reached()) return;
       if (amount("Life") == 0 && amount("Coin") < 900) {
         game->setUtc(engine::environment().utc() + engine::TimeSpan::fromSeconds(1860));
-        game->step(70), ++pauses;
+        game->step(70);
+        ++pauses;
         if (shown("OutOfLivesView/Panel/Close")) game->tap("OutOfLivesView/Panel/Close");
       }
       if (obeys() || leadsOn() || moves() || board() || !shown("MainView")) {

@@ -21,11 +21,13 @@ class Screens : public HomeScreen {
   // Until it stands still.
   testing::AssertionResult opens(const std::string& view) {
     const auto result = game->runUntil([&] { return shown(view) != nullptr; }, 1200);
-    game->step(45), keep(view);
+    game->step(45);
+    keep(view);
     return result;
   }
   void tab(const std::string& name) {
-    tap("MainView/TabBar/Buttons/" + name + "TabButton"), game->step(45);
+    tap("MainView/TabBar/Buttons/" + name + "TabButton");
+    game->step(45);
     keep(name);
   }
   void own(const char* item, std::int32_t amount) {
@@ -50,30 +52,41 @@ TEST_F(Screens, AroundTheHomeScreen) {
   for (const char* name : {"Shop", "Ranking", "Teams", "Settings"}) tab(name);
   tap("MainView/ContentLocation/SettingsTabContent/Profile/Edit");
   ASSERT_TRUE(opens("ProfileCreateNameView"));
-  game->type("Anna"), tap("ProfileCreateNameView/Panel/Confirm");
+  game->type("Anna");
+  tap("ProfileCreateNameView/Panel/Confirm");
   ASSERT_TRUE(opens("ProfileCreateAvatarView"));
-  tap("ProfileCreateAvatarView/Panel/Confirm"), game->step(60);
+  tap("ProfileCreateAvatarView/Panel/Confirm");
+  game->step(60);
   tap("MainView/ContentLocation/SettingsTabContent/Profile/Edit");
   ASSERT_TRUE(opens("ProfileEditView"));
-  tap("ProfileEditView/Panel/Close"), game->step(45);
+  tap("ProfileEditView/Panel/Close");
+  game->step(45);
 
   tap("MainView/Lives");
   ASSERT_TRUE(opens("HasLivesView"));
-  tap("HasLivesView/Panel/Close"), game->step(45);
-  own("Life", 0), tap("MainView/Lives");
+  tap("HasLivesView/Panel/Close");
+  game->step(45);
+  own("Life", 0);
+  tap("MainView/Lives");
   ASSERT_TRUE(opens("OutOfLivesView"));
-  tap("OutOfLivesView/Panel/Close"), game->step(45);
+  tap("OutOfLivesView/Panel/Close");
+  game->step(45);
 
-  tap("MainView/TabBar/Buttons/HomeTabButton"), game->step(45);
+  tap("MainView/TabBar/Buttons/HomeTabButton");
+  game->step(45);
   tap("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton");
   ASSERT_TRUE(opens("ChooseTaskView"));
-  tap("ChooseTaskView/Panel/Tasks/0"), game->step(400);
+  tap("ChooseTaskView/Panel/Tasks/0");
+  game->step(400);
   own("Amber", 0);
-  tap("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton"), game->step(45);
+  tap("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton");
+  game->step(45);
   tap("ChooseTaskView/Panel/Tasks/0");
   ASSERT_TRUE(opens("NotEnoughCurrencyView"));
-  tap("NotEnoughCurrencyView/Panel/Close"), game->step(45);
-  tap("ChooseTaskView/Panel/Close"), game->step(45);
+  tap("NotEnoughCurrencyView/Panel/Close");
+  game->step(45);
+  tap("ChooseTaskView/Panel/Close");
+  game->step(45);
 
   game.reset();
   service::storePlan().noBilling = "No account";
@@ -107,7 +120,8 @@ TEST_F(Screens, AroundALevel) {
   tap("ContinueViewCollectGoal/Board/Continue");
   ASSERT_TRUE(game->runUntil(levelscreen::idle));
   levelscreen::board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-  game->step(200), keep("LeftoverMoves");
+  game->step(200);
+  keep("LeftoverMoves");
   for (const char* view : {"LevelCompleteView", "MainLevelRewardView"}) ASSERT_TRUE(opens(view));
 }
 

@@ -15,9 +15,13 @@ TEST(SeaScenes, EveryLevelStandsBeforeItsOwn) {
   for (auto [number, sea] : cases) {
     SCOPED_TRACE(sea);
     engine::App::Options options;
-    options.scene = "PlayTest", options.level = play::place(number), options.seed = 3;
-    if (const char* wide = std::getenv("WIDE"))
-      options.width = std::atoi(wide), options.height = std::atoi(std::getenv("HIGH"));
+    options.scene = "PlayTest";
+    options.level = play::place(number);
+    options.seed = 3;
+    if (const char* wide = std::getenv("WIDE")) {
+      options.width = std::atoi(wide);
+      options.height = std::atoi(std::getenv("HIGH"));
+    }
     Game game(options);
     ASSERT_TRUE(levelscreen::enter(game));
     auto* scenes = levelscreen::visuals()->object()->get<VisualMarinescapeSystem>();

@@ -69,10 +69,17 @@ TEST_F(Town, MovesUnderTheFingerAndGlidesToItsEdge) {
   EXPECT_LT(camera().Position().y, lifted - 0.5f) << "it glides on";
   game->step(120);
   const float still = camera().Position().y;
-  get<ICustomizationModel>()->SetVariation("gate", "raised"), game->step(5);
-  game->press({540, 900}), game->step(90), game->release(), game->step(30);
+  get<ICustomizationModel>()->SetVariation("gate", "raised");
+  game->step(5);
+  game->press({540, 900});
+  game->step(90);
+  game->release();
+  game->step(30);
   EXPECT_NEAR(camera().Position().y, still, 0.05f) << "not by a finger that came while the town changed";
-  for (int i = 0; i < 12; ++i) game->drag({540, 500}, {540, 1400}, 5), game->step(10);
+  for (int i = 0; i < 12; ++i) {
+    game->drag({540, 500}, {540, 1400}, 5);
+    game->step(10);
+  }
   game->step(120);
   EXPECT_FLOAT_EQ(camera().Position().y, -60 + seen) << "the town ends here";
 
@@ -120,9 +127,11 @@ TEST_F(Town, IsThereAgainAfterAnotherTab) {
   waitForTown();
   auto& cameras = *get<Dunmere::Map::IMapCameraFactory>();
   for (const char* tab : {"Shop", "Settings"}) {
-    tapNamed(std::string(tab) + "TabButton"), game->step(60);
+    tapNamed(std::string(tab) + "TabButton");
+    game->step(60);
     EXPECT_FALSE(cameras.TryGetCurrentCamera());
-    tapNamed("HomeTabButton"), game->step(60);
+    tapNamed("HomeTabButton");
+    game->step(60);
     ASSERT_TRUE(cameras.TryGetCurrentCamera());
     EXPECT_FALSE(game->object("MainView/ContentLocation/HomeTabContent/Harbour")->active());
   }
@@ -150,7 +159,8 @@ TEST_F(Town, IsMissedWhenAnAreaIsDamaged) {
     startAt(12);
     ASSERT_TRUE(isHome());
     choose();
-    game->tap("ChooseTaskView/Panel/Tasks/0"), game->step(90);
+    game->tap("ChooseTaskView/Panel/Tasks/0");
+    game->step(90);
     EXPECT_EQ(look("lamp"), "") << "it waits for the town";
     get<IMainLevelStarter>()->TryStartLevel();
     EXPECT_TRUE(levelscreen::enter(*game));
@@ -186,7 +196,9 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
       [&heard](const auto& sound) { heard += sound.EffectName() == "task-done"; });
   choose();
   const engine::Vec2 task = Game::centreOf("ChooseTaskView/Panel/Tasks/0");
-  game->tap("ChooseTaskView/Panel/Close"), game->tap(task), game->step(300);
+  game->tap("ChooseTaskView/Panel/Close");
+  game->tap(task);
+  game->step(300);
   EXPECT_EQ(look("lamp"), "") << "nothing is chosen in a view that closes";
   for (const auto& [prop, changed, opened] : {std::tuple{"lamp", "lit", 1}, {"gate", "raised", 2}}) {
     choose();
@@ -220,11 +232,13 @@ TEST_F(Town, WithoutTheAmberNothingIsBoughtAndALevelIsOffered) {
   restart();
   choose();
   for (const char* answer : {"Close", "Play"}) {
-    game->tap("ChooseTaskView/Panel/Tasks/0"), game->step(60);
+    game->tap("ChooseTaskView/Panel/Tasks/0");
+    game->step(60);
     ASSERT_TRUE(game->object("NotEnoughCurrencyView")) << "the task can be chosen again";
     picture("not-enough-amber");
     game->tap(std::string("NotEnoughCurrencyView/Panel/") + answer);
-    game->tap("NotEnoughCurrencyView/Panel/Play"), game->step(60);  // the first press counts
+    game->tap("NotEnoughCurrencyView/Panel/Play");
+    game->step(60);  // the first press counts
     EXPECT_FALSE(game->object("NotEnoughCurrencyView"));
   }
   EXPECT_FALSE(game->object("ChooseTaskView"));
@@ -240,7 +254,8 @@ TEST_F(Town, ATaskIsDoneThoughNobodyWatches) {
   game->tap("ChooseTaskView/Panel/Tasks/0");
   ASSERT_TRUE(game->runUntil([&] { return !game->object("ChooseTaskView"); }));
   game->step(10);
-  tapNamed("SettingsTabButton"), game->step(10);
+  tapNamed("SettingsTabButton");
+  game->step(10);
   EXPECT_EQ(look("lamp"), "lit");
 }
 
@@ -260,8 +275,10 @@ TEST_F(Town, ATaskIsPaidAndDoneOrNeither) {
   for (int frame = 0; frame < 300; ++frame) {
     game->step();
     engine::storage::saveToDisk();
-    if (auto now = engine::resources::readFile(folder.path() + "/store.json"); now != last)
-      last = now, Folder::copy(folder.path(), kept.path() + "/" + std::to_string(copies++));
+    if (auto now = engine::resources::readFile(folder.path() + "/store.json"); now != last) {
+      last = now;
+      Folder::copy(folder.path(), kept.path() + "/" + std::to_string(copies++));
+    }
   }
   ASSERT_GE(copies, 2);
   EXPECT_EQ(amber(), 400);
@@ -288,7 +305,10 @@ TEST_F(Town, FiftyTripsIntoALevelLeaveMemoryWhereItWasLong) {
       game->step(60);
       game->tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
       EXPECT_TRUE(levelscreen::enter(*game));
-      for (const char* button : {"Pause", "Quit"}) tapNamed(button), game->step(40);
+      for (const char* button : {"Pause", "Quit"}) {
+        tapNamed(button);
+        game->step(40);
+      }
       EXPECT_TRUE(game->runUntil([this] { return game->object("MainView") && !levelscreen::board(); }, 1200));
       EXPECT_TRUE(isHome());
       game->log.clear();
@@ -309,7 +329,8 @@ TEST_F(Town, ShinesOneDay) {
   restart();
   ASSERT_TRUE(isHome());
   game->step(60);
-  game->tap(corner), game->step(90);
+  game->tap(corner);
+  game->step(90);
   ASSERT_EQ(game->object("ChooseTaskView/Panel/Tasks")->place()->childCount(), 1);
   game->tap(game->object("ChooseTaskView/Panel/Tasks")->place()->child(0)->object()->path());
   for (const char* told : {"The storm is only a story now. Dunmere thanks you!",
@@ -317,11 +338,13 @@ TEST_F(Town, ShinesOneDay) {
     game->step(90);
     ASSERT_TRUE(game->object("BasicDialogView"));
     EXPECT_EQ(game->object("BasicDialogView/Panel/Message")->get<engine::Text>()->text(), told);
-    game->tap("BasicDialogView/Panel/FirstButton"), game->step(90);
+    game->tap("BasicDialogView/Panel/FirstButton");
+    game->step(90);
     EXPECT_FALSE(game->object("BasicDialogView"));
     EXPECT_FALSE(shown(std::string(corner) + "/Pulse/Badge/Count"));
     const engine::Vec2 at = Game::centreOf(corner);
-    game->tap(at), game->tap(at);
+    game->tap(at);
+    game->tap(at);
   }
 }
 

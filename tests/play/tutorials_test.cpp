@@ -57,7 +57,10 @@ class Lessons : public HomeScreen {
     auto* box = game->object("TutorialView/DialogArea/Box");
     return box && box->activeInScene() ? box->getBelow<engine::Text>()->text() : "";
   }
-  void swap(Coord a, Coord b) { game->drag(at(a), at(b)), game->step(2); }
+  void swap(Coord a, Coord b) {
+    game->drag(at(a), at(b));
+    game->step(2);
+  }
   std::string pieceAt(Coord cell) {
     const auto* piece = board()->Pieces.GetMainPieceAt(cell, OnlyEnabledCells);
     return piece ? piece->Definition().id : "";
@@ -136,14 +139,19 @@ TEST_F(Lessons, TheGameMayBeClosedInTheMiddleOfOne) {
     game.reset();
   }
   engine::App::Options options;  // straight into the level: the card goes before its lesson
-  options.scene = "PlayTest", options.level = play::place("Level021"), options.seconds = 1;
+  options.scene = "PlayTest";
+  options.level = play::place("Level021");
+  options.seconds = 1;
   Game level(options);
   EXPECT_TRUE(level.runUntil([&] { return level.object("TutorialIntroducePieceView"); }, 1200));
   EXPECT_EQ(engine::App::current().run(), 0);
 }
 
 TEST_F(Lessons, OneThatIsCutOffLeavesNoDarkness) {
-  auto drawCalls = [] { return engine::Drawing::pixels(540, 960), engine::Drawing::last.drawCalls; };
+  auto drawCalls = [] {
+    engine::Drawing::pixels(540, 960);
+    return engine::Drawing::last.drawCalls;
+  };
   open(2);
   ASSERT_TRUE(teaches());
   EXPECT_TRUE(engine::MaskPass::running);
@@ -199,11 +207,13 @@ TEST_F(Lessons, BoostersWaitWhileAMoveIsAskedFor) {
   bool taken = false;
   board()->GetSystem<DunmereGameBoard::BoosterSystem>()->BoosterFlowStarted.add([&] { taken = true; });
   get<IInventoryService>()->Set("BoosterClearSingle", 2, "");
-  tapHammer(), game->step(60);
+  tapHammer();
+  game->step(60);
   EXPECT_FALSE(taken);
   EXPECT_TRUE(says(wheel));
   ASSERT_TRUE(game->runUntil([] { return levelscreen::idle(); }));  // cuts it off
-  tapHammer(), game->step(60);
+  tapHammer();
+  game->step(60);
   EXPECT_TRUE(taken);
 }
 
@@ -224,15 +234,18 @@ TEST_F(Lessons, TheFirstTaskIsPutBeforeThePlayer) {
   game->step(45);
   picture("first-task");
   for (const char* other :
-       {"ContentLocation/HomeTabContent/Interface/PlayLevel", "TabBar/Buttons/ShopTabButton", "Coins/Plus"})
-    game->tap(std::string("MainView/") + other), game->step(30);
+       {"ContentLocation/HomeTabContent/Interface/PlayLevel", "TabBar/Buttons/ShopTabButton", "Coins/Plus"}) {
+    game->tap(std::string("MainView/") + other);
+    game->step(30);
+  }
   EXPECT_TRUE(game->object("MainView/ContentLocation/HomeTabContent"));
   EXPECT_FALSE(game->object("PreAttemptViewCollectGoal") || game->object("ShopView"));
   game->tap("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton");
   ASSERT_TRUE(game->runUntil([this] { return game->object("ChooseTaskView"); }));
   game->step(60);
   picture("first-task-choice");
-  game->tap("ChooseTaskView/Panel/Close"), game->step(30);
+  game->tap("ChooseTaskView/Panel/Close");
+  game->step(30);
   ASSERT_TRUE(game->object("ChooseTaskView"));
   game->tap("ChooseTaskView/Panel/Tasks/0");
   auto* town = get<QuellarModules::RemodraCustomization::ICustomizationModel>();
@@ -253,7 +266,9 @@ TEST_F(Lessons, TheFirstBoostersAreFree) {
   ASSERT_TRUE(game->runUntil([this] { return game->object("TutorialOverlayView"); }));
   game->step(60);
   picture("first-boosters");
-  game->tap(board + "/Close"), game->tap(board + "/Play"), game->step(40);
+  game->tap(board + "/Close");
+  game->tap(board + "/Play");
+  game->step(40);
   ASSERT_TRUE(game->object(board));
   game->tap(board + "/Boosters");  // the one in the middle
   ASSERT_TRUE(game->runUntil([this] { return !game->object("TutorialOverlayView"); }));
@@ -284,7 +299,10 @@ TEST_F(Lessons, ALitPieceMayKeepTheDepthOfTheScene) {
   struct Lit final : ITutorialHighlightElementVisualPiece {
     bool Visible() const override { return visible; }
     bool PreserveDepth() const override { return true; }
-    void show(bool on) { visible = on, VisibleChanged(); }
+    void show(bool on) {
+      visible = on;
+      VisibleChanged();
+    }
     bool visible = false;
   } piece;
   startAt(12);

@@ -110,7 +110,8 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
   service::LocalService service(cloud.path());
   {
     Phone phone(oldPhone, "Anna");
-    phone.progress() = 12, phone.items().Set("Coin", 700);
+    phone.progress() = 12;
+    phone.items().Set("Coin", 700);
     phone.signIn();
     EXPECT_EQ(phone.account->GetFirstName(), "Anna");
   }
@@ -119,13 +120,15 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     phone.signIn();
     EXPECT_EQ(phone.progress(), 12);
     coins = phone.items().Get("Coin") + 100 + 50;
-    phone.progress() = 14, phone.items().Add("Coin", 100);
+    phone.progress() = 14;
+    phone.items().Add("Coin", 100);
     phone.synchronize();
   }
   {
     Phone phone(oldPhone, "Anna");
     EXPECT_EQ(phone.account->GetDisplayName(), "Anna Tar");  // still signed in
-    phone.progress() = 13, phone.items().Add("Coin", 50);
+    phone.progress() = 13;
+    phone.items().Add("Coin", 50);
     phone.synchronize();
     EXPECT_EQ(phone.progress(), 14);  // no level and no coin is lost
     EXPECT_EQ(phone.items().Get("Coin"), coins);
@@ -198,7 +201,8 @@ TEST(Account, AnAnswerWithoutWhatItShouldHoldIsAFailure) {
   Folder cloud, storage;
   service::LocalService service(cloud.path());
   const service::Outgoing empty{.body = R"({"returnCode":0})"};
-  service.keepRequests(), service.always("/devices/v1/create-or-update", empty);
+  service.keepRequests();
+  service.always("/devices/v1/create-or-update", empty);
   Phone phone(storage, "Anna");
   ASSERT_TRUE(phone.game.runUntil([&] { return !service.received("/devices/v1/create-or-update").empty(); }));
   phone.game.step(5);
@@ -400,7 +404,9 @@ TEST(Account, AnotherPlayerChoosesWhoseGameGoesOn) {
     phone.game.tap(view + (takes ? "Take" : "Keep"));
     if (takes) {
       ASSERT_TRUE(phone.game.runUntil([&] { return phone.game.object("ApplicationQuitView"); }));
-      phone.game.step(40), phone.game.tap("ApplicationQuitView/Panel/Close"), phone.game.step(120);
+      phone.game.step(40);
+      phone.game.tap("ApplicationQuitView/Panel/Close");
+      phone.game.step(120);
       const auto last = engine::environment().frameNumber;
       phone.game.step();
       EXPECT_EQ(engine::environment().frameNumber, last) << "the game has ended";
@@ -422,12 +428,14 @@ TEST(Account, ScreensThatFewPlayersSeeStandInTheGallery) {
        {button, std::string("UserSettingsSecondaryLoginView/Panel/Compare"),
         std::string("UserSettingsDiffView/Panel/Keep"), std::string("ApplicationQuitView/Panel/Close")}) {
     ASSERT_TRUE(game.object(next)) << next;
-    game.tap(next), game.step(50);
+    game.tap(next);
+    game.step(50);
     EXPECT_TRUE(game.object("CloudUrl/Screen/Bar"));
   }
   EXPECT_EQ(game.object(tooOld + "Message")->get<engine::Text>()->text(),
             "Your progress needs version 2.5.0. You have 1.0.0: please update the game.");
-  game.tap(tooOld + "Update"), game.step(50);
+  game.tap(tooOld + "Update");
+  game.step(50);
   EXPECT_FALSE(game.object("UserSettingsIncompatibilityView") || game.object("CloudUrl"));
 }
 

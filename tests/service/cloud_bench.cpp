@@ -45,7 +45,8 @@ void Requests(benchmark::State& state) {
       const double start = spentByThisThread();
       work();
       const double took = spentByThisThread() - start;
-      spent += took, longest = std::max(longest, took);
+      spent += took;
+      longest = std::max(longest, took);
     };
     auto run = [&](Step step) {
       spend([&] { fibers.Run(std::move(step)); });

@@ -139,11 +139,15 @@ class CloudTest : public testing::Test {
     inContext.user.clear();
     Api::CreateOrUpdateUserParameters parameters;
     parameters.User.emplace();
-    parameters.User->AccessToken = "token", parameters.User->ExternalId = "anna";
+    parameters.User->AccessToken = "token";
+    parameters.User->ExternalId = "anna";
     run(factory().CreateCreateOrUpdateUserRequest(parameters, RequestPriority::Default));
     const Value users = service.data()["users"];
     for (const auto& [id, known] : *users.asTable())
-      if (known["externalId"].text() == "anna") inContext.user = id, secret = known["authSecret"].text();
+      if (known["externalId"].text() == "anna") {
+        inContext.user = id;
+        secret = known["authSecret"].text();
+      }
   }
   Api::IRequestFactory& factory() { return *factory_; }
 
@@ -333,8 +337,10 @@ TEST(CloudUrl, SaysWhomTheGameTalksTo) {
   Folder folder;
   for (const char* expected : {"configured", "stored"}) {
     engine::App::Options options;
-    options.scene = "Boot", options.storage = folder.path();
-    Constants::CLOUD_URL = configured.address(), asked.clear();
+    options.scene = "Boot";
+    options.storage = folder.path();
+    Constants::CLOUD_URL = configured.address();
+    asked.clear();
     Game game(options);
     EXPECT_TRUE(game.runUntil([&] { return !asked.empty(); }));
     EXPECT_EQ(asked, expected + std::string("/devices/v1/create-or-update"));

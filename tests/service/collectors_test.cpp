@@ -29,7 +29,9 @@ class CollectorsTest : public ::testing::Test {
   CollectorsTest() { service.keepRequests(); }
   void start(std::int32_t sendToStagingModulo = 0, std::optional<engine::DateTime> utc = {}) {
     if (game) engine::storage::saveToDisk();
-    analytics.reset(), container.reset(), game.reset();
+    analytics.reset();
+    container.reset();
+    game.reset();
     game.emplace(engine::App::Options{.storage = folder.path() + "/phone"});
     if (utc) game->setUtc(*utc);
     container.emplace();

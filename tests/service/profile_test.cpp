@@ -21,11 +21,15 @@ class ProfileTest : public HomeScreen {
   }
   void tapTwice(const std::string& path) {
     const engine::Vec2 at = Game::centreOf(path);
-    game->tap(at), game->tap(at);
+    game->tap(at);
+    game->tap(at);
   }
   IAccount& account() { return *get<IAccount>(); }
   // What the settings show of the player.
-  void openSettings() { game->tap("MainView/TabBar/Buttons/SettingsTabButton"), game->step(30); }
+  void openSettings() {
+    game->tap("MainView/TabBar/Buttons/SettingsTabButton");
+    game->step(30);
+  }
   std::string face() {
     const engine::Object* shown = game->object(profile + "/UserImage/Face");
     return shown->activeInScene() ? shown->get<engine::Image>()->sprite()->name : "none";

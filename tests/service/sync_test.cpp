@@ -55,7 +55,8 @@ TEST(CloudSynchronizer, AsksItsSourcesInOrderAndKeepsTheirData) {
   RuntimeTools::EngineApplication application;
   QuellarCloud::RequestManagement::AuthenticationProviderRepository repository;
   Known device(AuthenticationMode::Device, true), user(AuthenticationMode::User, false);
-  repository.Register(&device), repository.Register(&user);
+  repository.Register(&device);
+  repository.Register(&user);
   auto system =
       CloudSynchronization::CloudSynchronizableSystemBuilder::Build(&repository, &analytics, &application);
 
@@ -64,11 +65,14 @@ TEST(CloudSynchronizer, AsksItsSourcesInOrderAndKeepsTheirData) {
   Source<'d'> first(AuthenticationMode::Device, SynchronizationFrequency::Resume);
   Source<'e'> later(AuthenticationMode::Device, SynchronizationFrequency::NewSession);
   auto* all = system.cloudSynchronizer;
-  all->RegisterCloudSynchronizable(&ofUser, 0), all->RegisterCloudSynchronizable(&open, 0);
-  all->RegisterCloudSynchronizable(&later, 0), all->RegisterCloudSynchronizable(&first, 10);
+  all->RegisterCloudSynchronizable(&ofUser, 0);
+  all->RegisterCloudSynchronizable(&open, 0);
+  all->RegisterCloudSynchronizable(&later, 0);
+  all->RegisterCloudSynchronizable(&first, 10);
 
   auto synchronize = [&](bool isNewSession) {
-    asked.clear(), delivered.clear();
+    asked.clear();
+    delivered.clear();
     EnumeratorResult<bool> ran;
     run(all->Synchronize(ran, isNewSession));
     return ran.value();
@@ -108,11 +112,13 @@ struct Outside final : ExternalAccountsSynchronization::IExternalAccount {
   }
   std::vector<ExternalAccountsSynchronization::ExternalUser> GetFriendsUsers() const override { return {}; }
   Step DoLogin(EnumeratorResult<bool> result) override {
-    in = true, result.set(true);
+    in = true;
+    result.set(true);
     co_return;
   }
   Step DoLogout(Options, EnumeratorResult<bool> result) override {
-    in = false, result.set(true);
+    in = false;
+    result.set(true);
     co_return;
   }
   Step DoSilentLogout(Options options, EnumeratorResult<bool> result) override {
@@ -139,7 +145,8 @@ TEST(ExternalAccounts, OneAtATimeAndOnlyWhatIsAllowed) {
   };
   EXPECT_FALSE(signIn("google")) << "there is none yet";
   Outside google("google", false), apple("apple", false);
-  accounts.RegisterExternalAccount(&google), accounts.RegisterExternalAccount(&apple);
+  accounts.RegisterExternalAccount(&google);
+  accounts.RegisterExternalAccount(&apple);
   EXPECT_FALSE(signIn("apple")) << "not in this configuration";
   EXPECT_FALSE(signIn("Google"));
   EXPECT_TRUE(signIn("google"));
@@ -202,7 +209,8 @@ TEST(PublishedSignin, TellsWhatCameOfIt) {
     EXPECT_EQ(result.value().Error.value_or(""), error);
     EXPECT_EQ(result.value().RefreshState, state) << error;
   }
-  run(signin.Logout({false}, {})), run(signin.Logout({true}, {}));
+  run(signin.Logout({false}, {}));
+  run(signin.Logout({true}, {}));
   EXPECT_EQ(service.did, "out disconnect out ");
 }
 

@@ -217,7 +217,8 @@ struct Bucket final : AmazonS3::IWebClient {
   void UploadData(const std::string& url, const std::string& method, const engine::web::Headers& headers,
                   const std::string& data) override {
     if (data == "fail") throw engine::InputOutputError("no line");
-    sent = method + " " + url + " " + headers[0].second, date = headers[1].second;
+    sent = method + " " + url + " " + headers[0].second;
+    date = headers[1].second;
   }
   std::string DownloadData(const std::string& url) override { return url; }
   std::string sent, date;

@@ -33,7 +33,8 @@ struct Network final : IInterstitialProvider, IRewardedVideoProvider {
   bool AreInterstitialsEnabled() const override { return enabled; }
   Step ShowInterstitial(std::function<void()> started,
                         std::function<void(InterstitialCompletedParameters)> completed) override {
-    started(), ++shown;
+    started();
+    ++shown;
     co_yield FiberHelper::WaitForFrames(3);
     completed({forced});
   }
@@ -43,7 +44,8 @@ struct Network final : IInterstitialProvider, IRewardedVideoProvider {
   bool AreVideosEnabled() const override { return enabled; }
   Step ShowVideo(AdGroupContext, std::function<void()> started,
                  std::function<void(const VideoCompletedParameters&)> completed) override {
-    started(), ++shown;
+    started();
+    ++shown;
     co_yield FiberHelper::WaitForFrames(3);
     completed({watched, ""});
   }
@@ -104,14 +106,17 @@ TEST_F(Ads, InterstitialsKeepTheirDistance) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     pass(c.passed);
-    installed = c.installed, pays = c.pays;
+    installed = c.installed;
+    pays = c.pays;
     run(presenter.ShowInterstitial());
     EXPECT_EQ(analytics.names(), c.shows ? "interstitialImpression interstitialCompleted " : "");
   }
   EXPECT_EQ(high->shown, 2);
   EXPECT_EQ(low->shown, 0);
   EXPECT_EQ(presenter.TotalInterstitialsShown(), 2);
-  pass(100), high->available = false, low->enabled = false;
+  pass(100);
+  high->available = false;
+  low->enabled = false;
   run(presenter.FetchAndShowInterstitial(1));
   EXPECT_TRUE(analytics.logged.empty());
   low->enabled = true;

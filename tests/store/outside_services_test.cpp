@@ -133,8 +133,10 @@ TEST_F(OutsideServices, MayTrackOnlyWhoWasAskedOnce) {
                {"iOS", "OS 15.0 / ", TrackingAuthorizationStatus::Authorized, 2}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.system);
-    engine::storage::saveToDisk(), game.reset();
-    engine::device::phone().type = c.type, engine::device::phone().operatingSystem = c.system;
+    engine::storage::saveToDisk();
+    game.reset();
+    engine::device::phone().type = c.type;
+    engine::device::phone().operatingSystem = c.system;
     prompt->answer = int(c.answer);
     boot();
     listen("trackingAuthorizationCompleted");
@@ -149,13 +151,16 @@ TEST_F(OutsideServices, PersonalDataIsReportedWhenItHasChanged) {
   ASSERT_TRUE(isHome());
   listen("personalData");
   auto* account = get<IAccount>();
-  ActivityManager::onResumeEvent()(), account->LoggedIn(), account->ProfileSynced();
+  ActivityManager::onResumeEvent()();
+  account->LoggedIn();
+  account->ProfileSynced();
   EXPECT_EQ(events.size(), 0u) << "the first start has told it";
   EnumeratorResult<bool> named;
   FiberRunner fibers;
   fibers.Run(account->SetProfileInformation("Ahab", nullptr, named));
   ASSERT_TRUE(game->runUntil([&] { return named.value(); }));
-  account->ProfileSynced(), account->ProfileSynced();
+  account->ProfileSynced();
+  account->ProfileSynced();
   ASSERT_EQ(events.size(), 1u);
   EXPECT_THAT(events[0], testing::HasSubstr("Ahab"));
 }

@@ -62,7 +62,8 @@ class Purchases : public HomeScreen {
 };
 
 TEST_F(Purchases, AFingerBuysCancelsAndIsRefused) {
-  home(), openShop();
+  home();
+  openShop();
   const std::int32_t before = coins();
   const std::string session = QuellarAnalytics::Analytics::Instance()->GetSessionId();
   struct {
@@ -86,7 +87,8 @@ TEST_F(Purchases, AFingerBuysCancelsAndIsRefused) {
   EXPECT_EQ(sold(), 2);
   EXPECT_TRUE(get<IStore>()->User().IsPayingUser());
   EXPECT_EQ(QuellarAnalytics::Analytics::Instance()->GetSessionId(), session);
-  engine::App::current().setPaused(true), engine::App::current().setPaused(false);
+  engine::App::current().setPaused(true);
+  engine::App::current().setPaused(false);
   EXPECT_NE(QuellarAnalytics::Analytics::Instance()->GetSessionId(), session) << "a real return";
 }
 
@@ -124,7 +126,8 @@ TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
     ASSERT_TRUE(isHome());
     const std::int32_t paid = 1000 * sold();
     EXPECT_EQ(coins(), before + paid);
-    openShop(), buy();
+    openShop();
+    buy();
     EXPECT_EQ(coins(), before + paid + 1000);
   }
 }
@@ -157,27 +160,33 @@ TEST_F(Purchases, EndAsTheStoreEndsThem) {
     restart();
     ASSERT_TRUE(isHome());
     EXPECT_EQ(coins() - before, c.paidAfterStart);
-    openShop(), buy();
+    openShop();
+    buy();
     EXPECT_EQ(coins() - before, c.paidAfterStart + 1000) << "the same again";
-    game->tap("ShopView/Panel/Close"), game->step(40);
+    game->tap("ShopView/Panel/Close");
+    game->step(40);
   }
 }
 
 // The store sells again only what was consumed.
 TEST_F(Purchases, WhatCameLateCanBeBoughtAgainAtOnce) {
-  home(), openShop();
+  home();
+  openShop();
   const std::int32_t before = coins();
   storePlan().screens.push_back({.framesLate = 1});
-  buy(), buy();
+  buy();
+  buy();
   EXPECT_EQ(coins() - before, 2000);
 }
 
 // The store refuses what it has sold already; that is still paid out when it lists it.
 TEST_F(Purchases, WithoutAnAnswerOutlastFurtherAttempts) {
-  home(), openShop();
+  home();
+  openShop();
   const std::int32_t before = coins();
   storePlan().screens.push_back({.answers = false});
-  buy(), buy();
+  buy();
+  buy();
   EXPECT_EQ(coins(), before);
   restart();
   ASSERT_TRUE(isHome());
@@ -207,17 +216,20 @@ TEST_F(Purchases, AddUpAfterAnyDays) {
 
 // What could not be consumed is listed again, and must not pay for the next attempt to buy it.
 TEST_F(Purchases, ArePaidOutOnceThoughTheStoreListsThemAgain) {
-  home(), openShop();
+  home();
+  openShop();
   const std::int32_t before = coins();
   storePlan().failingConsumptions = 3;
   buy();
   EXPECT_EQ(coins() - before, 1000);
-  game->tap("ShopView/Panel/Items/Content/Coins1"), game->step(34);
+  game->tap("ShopView/Panel/Items/Content/Coins1");
+  game->step(34);
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_EQ(coins() - before, 1000);
   EXPECT_EQ(sold(), 1);
-  openShop(), buy();
+  openShop();
+  buy();
   EXPECT_EQ(coins() - before, 2000);
 }
 
@@ -230,7 +242,8 @@ TEST_F(Purchases, AreNotHeldUpByAnEarlierOneWithoutAnAnswer) {
   storePlan().failingConsumptions = 3;
   start();
   ASSERT_TRUE(isHome());
-  openShop(), buy();
+  openShop();
+  buy();
 }
 
 // One line tells of each, and the game plays on.
@@ -286,8 +299,10 @@ TEST_F(Purchases, BadDataIsToldAndLeftOut) {
     openShop();
     if (c.sells)
       buy();
-    else
-      game->tap("ShopView/Panel/Items/Content/Coins1"), game->step(40);
+    else {
+      game->tap("ShopView/Panel/Items/Content/Coins1");
+      game->step(40);
+    }
     EXPECT_EQ(coins() - before, c.sells ? 1000 : 0);
   }
 }
@@ -297,13 +312,17 @@ TEST_F(Purchases, TheShopStaysClosedWithoutAStore) {
   startAt(1);
   for (const char* noBilling : {"No account", ""}) {
     game.reset();
-    storePlan().noBilling = noBilling, storePlan().failingQueries = 2;
+    storePlan().noBilling = noBilling;
+    storePlan().failingQueries = 2;
     start();
     ASSERT_TRUE(isHome());
-    game->tap("MainView/Coins/Plus"), game->step(20);
+    game->tap("MainView/Coins/Plus");
+    game->step(20);
     EXPECT_TRUE(shows("ShopSpinnerView"));
     ASSERT_TRUE(game->runUntil([&] { return shows("ShopErrorView"); }, 1200));
-    game->step(40), game->tap("ShopErrorView/Panel/Continue"), game->step(40);
+    game->step(40);
+    game->tap("ShopErrorView/Panel/Continue");
+    game->step(40);
     EXPECT_FALSE(shows("ShopSpinnerView"));
     EXPECT_FALSE(shows("ShopErrorView"));
   }

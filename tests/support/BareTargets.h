@@ -18,5 +18,8 @@ struct BareTargets final : DunmereGameBoard::BattleTargetSystem {
             *board.Make<DunmereGameBoard::BattleDataWorldFactory>(),
             *board.Make<DunmereGameBoard::BulletSimulation>(
                 engine::Vec2{0, 30}, *board.Make<DunmereGameBoard::DefaultBulletCollision>())) {}
-  void Add(DunmereGameBoard::Piece* piece) { battleTargetPieces_.push_back(piece), PieceAdded(piece); }
+  void Add(DunmereGameBoard::Piece* piece) {
+    battleTargetPieces_.push_back(piece);
+    PieceAdded(piece);
+  }
 };

@@ -11,8 +11,10 @@ using namespace engine;
 using Did = input::Happening::Kind;
 
 // Tests read the same on a machine of any language.
-[[maybe_unused]] static const bool speaksEnglish =
-    (device::facts().locale = [] { return device::Locale{}; }, true);
+[[maybe_unused]] static const bool speaksEnglish = [] {
+  device::facts().locale = [] { return device::Locale{}; };
+  return true;
+}();
 
 // What a checkout's secrets say of real services is none of the tests' business: they never leave the
 // machine.

@@ -20,7 +20,9 @@ class HomeScreen : public testing::Test {
  protected:
   void start() {
     engine::App::Options options;
-    options.scene = "Boot", options.storage = folder.path(), options.content = content;
+    options.scene = "Boot";
+    options.storage = folder.path();
+    options.content = content;
     if (const char *size = std::getenv("SIZE"), *pictures = std::getenv("PICTURES"); size && pictures)
       std::sscanf(size, "%dx%d", &options.width, &options.height);
     if (const char *language = std::getenv("LANGUAGE"), *pictures = std::getenv("PICTURES");

@@ -13,7 +13,11 @@ class LessonVisuals final : public DunmereGameBoard::ITutorialVisuals,
   engine::Event<> dismissed;   // told by the test in place of a finger
   bool asksToDismiss = false;  // there is something to press away
 
-  void Dismiss() { asksToDismiss = false, dismissed(), card_(); }
+  void Dismiss() {
+    asksToDismiss = false;
+    dismissed();
+    card_();
+  }
 
   void Initialize(const DunmereGameBoard::TutorialStepData&) override { Note("begin"); }
   void Clear() override { Note("clear"); }
@@ -48,10 +52,19 @@ class LessonVisuals final : public DunmereGameBoard::ITutorialVisuals,
   void SubscribeToDismissButtonPressed(std::function<void()> action) override {
     dismissed.add(std::move(action));
   }
-  ITutorialIntroducePieceView* ShowIntroducePieceView() override { return Note("card"), this; }
-  void CloseView(ITutorialIntroducePieceView*) override { Note("-card"), asksToDismiss = false; }
+  ITutorialIntroducePieceView* ShowIntroducePieceView() override {
+    Note("card");
+    return this;
+  }
+  void CloseView(ITutorialIntroducePieceView*) override {
+    Note("-card");
+    asksToDismiss = false;
+  }
 
-  engine::Event<>& Dismissed() override { return asksToDismiss = true, card_; }
+  engine::Event<>& Dismissed() override {
+    asksToDismiss = true;
+    return card_;
+  }
   void SetText(const std::string& header, const std::string&, const std::string&) override { Note(header); }
   void SetVisualPieceWithId(const std::string& id) override { Note("piece:" + id); }
 

@@ -143,7 +143,8 @@ class GoalCheck {
       return;
     for (IGoalData* goal : board.GetSystem<IGoalsTracker>()->CollectGoals()) {
       if (!CountsOnce(*board.PieceDefinitionDatabase.Get(goal->PieceId()))) continue;
-      goals_.push_back(goal), left_.push_back(goal->GoalAmountLeft());
+      goals_.push_back(goal);
+      left_.push_back(goal->GoalAmountLeft());
       goal->PieceAdded.add([this, i = left_.size() - 1](Piece*) { ++left_[i]; });
     }
     board.Pieces.PieceCollectedForGoal.add([this](Piece* piece) {

@@ -65,7 +65,10 @@ class TimersStub final : public ITimeTracker {
           data(std::make_shared<TimeTracking::TimerData>(TimeTracking::TimerData{id, all.now, duration})) {}
     const std::string& GetIdentifier() const override { return data->Identifier; }
     const std::shared_ptr<TimeTracking::TimerData>& GetData() const override { return data; }
-    void Start(std::int32_t seconds) override { data->StartTimeStamp = all.now, data->Duration = seconds; }
+    void Start(std::int32_t seconds) override {
+      data->StartTimeStamp = all.now;
+      data->Duration = seconds;
+    }
     std::int32_t GetTimeStarted() const override { return data->StartTimeStamp; }
     std::int32_t GetTimePassedInSeconds() const override {
       return std::max(0, all.now - data->StartTimeStamp);
@@ -93,7 +96,10 @@ class TimersStub final : public ITimeTracker {
   void pass(std::int32_t seconds) {
     now += seconds;
     for (const auto& [id, timer] : std::map(timers))
-      if (timer->HasExpired()) TimerExpired(timer), RemoveTimer(timer);
+      if (timer->HasExpired()) {
+        TimerExpired(timer);
+        RemoveTimer(timer);
+      }
   }
   std::int32_t now = 1000;
   std::map<std::string, std::shared_ptr<ITimer>> timers;

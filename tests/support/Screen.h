@@ -21,7 +21,9 @@ class Screen : public testing::Test {
     options.content = "build/content";
     app.start(options);
     camera = Object::create("Camera")->add<Camera>();
-    camera->size = 16, camera->near = 1, camera->far = 60;
+    camera->size = 16;
+    camera->near = 1;
+    camera->far = 60;
     view = Object::createRect("View");
     canvas = view->add<engine::Canvas>();
     view->add<engine::CanvasScaler>();

@@ -15,7 +15,9 @@ class ShownBoard : public testing::Test {
   using Figure = engine::Ref<engine::SkeletalRenderer>;
   static engine::App::Options options() {
     engine::App::Options o;
-    o.scene = "PlayTest", o.level = 1, o.seed = 3;
+    o.scene = "PlayTest";
+    o.level = 1;
+    o.seed = 3;
     return o;
   }
   void SetUp() override {

@@ -57,7 +57,8 @@ TEST_F(TouchTest, ListsScrollAndStopAtTheirEnds) {
   EXPECT_EQ(column->object()->rect()->size().y, 1900);
   EXPECT_FLOAT_EQ(top(), 250);
 
-  happen(K::Press, middle), happen(K::Release, middle);
+  happen(K::Press, middle);
+  happen(K::Release, middle);
   EXPECT_EQ(clicks, 1);
   // Dragged, and thrown when let go.
   happen(K::Press, middle);
@@ -73,7 +74,9 @@ TEST_F(TouchTest, ListsScrollAndStopAtTheirEnds) {
   EXPECT_EQ(top(), caught);
   EXPECT_EQ(clicks, 1);
   // A finger that rests before it lets go throws nothing.
-  happen(K::Press, middle), happen(K::Move, middle - Vec2{0, 30}), happen(K::Move, middle - Vec2{0, 60});
+  happen(K::Press, middle);
+  happen(K::Move, middle - Vec2{0, 30});
+  happen(K::Move, middle - Vec2{0, 60});
   app.step(60);
   const float held = top();
   happen(K::Release, middle - Vec2{0, 60});
@@ -98,7 +101,8 @@ TEST_F(TouchTest, ANameIsWritten) {
   auto* label = make<Text>("Text", field->object(), {}, {560, 90});
   label->takesHits = false;
   auto* name = field->object()->add<TextInput>();
-  name->label = label, name->limit = 8;
+  name->label = label;
+  name->limit = 8;
   name->hint = make<Text>("Hint", field->object())->object();
   name->caret = make<Image>("Caret", field->object(), {}, {4, 70})->rect();
   int changes = 0;
@@ -110,10 +114,12 @@ TEST_F(TouchTest, ANameIsWritten) {
   EXPECT_EQ(name->text(), "");
   EXPECT_TRUE(name->hint->active());
 
-  happen(K::Press, middle), happen(K::Release, middle);
+  happen(K::Press, middle);
+  happen(K::Release, middle);
   EXPECT_TRUE(input::takesText());
   EXPECT_TRUE(name->caret->object()->active());
-  type("Jörg\n"), type("海");  // one line, and only letters that the typeface has
+  type("Jörg\n");
+  type("海");  // one line, and only letters that the typeface has
   EXPECT_EQ(name->text(), "Jörg");
   EXPECT_FALSE(name->hint->active());
   EXPECT_NEAR(name->caret->position().x, label->textBounds().max().x, 5);
@@ -122,12 +128,17 @@ TEST_F(TouchTest, ANameIsWritten) {
   EXPECT_EQ(name->text(), "Jörg");
   type("é");
   EXPECT_EQ(label->text(), "Jörgé");
-  key("Left"), key("Left"), key("Left");
+  key("Left");
+  key("Left");
+  key("Left");
   type("12345");
   EXPECT_EQ(name->text(), "Jö123rgé");
   key("Backspace", 4);  // held: it goes on, and stops at the beginning
   EXPECT_EQ(name->text(), "rgé");
-  key("Backspace"), key("Delete"), key("End"), key("Backspace");
+  key("Backspace");
+  key("Delete");
+  key("End");
+  key("Backspace");
   EXPECT_EQ(name->text(), "g");
   EXPECT_EQ(changes, 6);
 

@@ -33,8 +33,10 @@ class ViewTest : public testing::Test {
     auto note = [this](const char* what) {
       return [this, what](IView* view) { happened.push_back(what + view->gameObject()->name()); };
     };
-    events.ViewWillShow.add(note("will show ")), events.ViewDidShow.add(note("did show "));
-    events.ViewWillHide.add(note("will hide ")), events.ViewDidHide.add(note("did hide "));
+    events.ViewWillShow.add(note("will show "));
+    events.ViewDidShow.add(note("did show "));
+    events.ViewWillHide.add(note("will hide "));
+    events.ViewDidHide.add(note("did hide "));
   }
   template <class V = TestView>
   V* make(const char* name) {
@@ -53,7 +55,9 @@ class ViewTest : public testing::Test {
     Object* child = Object::createRect("Part", view->gameObject()->place());
     child->add<engine::CanvasGroup>();
     auto* fader = child->add<WidgetCanvasGroupFader>();
-    fader->startAlpha = 1 - to, fader->endAlpha = to, fader->duration = 0.1f;
+    fader->startAlpha = 1 - to;
+    fader->endAlpha = to;
+    fader->duration = 0.1f;
     auto* animator = child->add<GameObjectAnimator>();
     animator->animation = fader;
     child->add<Part>()->*choice = animator;
@@ -159,13 +163,17 @@ TEST_F(ViewTest, AViewWhoseObjectIsDestroyedLeavesItsStack) {
   for (const char* moment : {"comes", "stands", "goes"}) {
     SCOPED_TRACE(moment);
     auto* a = make("A");
-    fade(a, &ViewAnimator::FadeIn, 1), fade(a, &ViewAnimator::FadeOut, 0);
+    fade(a, &ViewAnimator::FadeIn, 1);
+    fade(a, &ViewAnimator::FadeOut, 0);
     Ref<engine::Camera> camera;
     push(a);
     game.step(2);
     camera = cameraOf(a);
     if (moment != std::string("comes")) game.step(10);
-    if (moment == std::string("goes")) pop(a), game.step(2);
+    if (moment == std::string("goes")) {
+      pop(a);
+      game.step(2);
+    }
     engine::destroy(a->object());
     game.step(10);
     EXPECT_EQ(stack->Count(), 1);
@@ -205,7 +213,10 @@ TEST_F(ViewTest, ListenersShowAndCloseViews) {
     if (view == b) presentation->CloseAndDestroyView(a, false);
   });
   auto hidden = events.ViewWillHide.add([&](IView* view) {
-    if (view == b) presentation->ShowView(c), presentation->CloseAndDestroyView(b, false);
+    if (view == b) {
+      presentation->ShowView(c);
+      presentation->CloseAndDestroyView(b, false);
+    }
   });
   presentation->ShowView(a);
   game.step(2);
@@ -213,7 +224,8 @@ TEST_F(ViewTest, ListenersShowAndCloseViews) {
   presentation->CloseAndDestroyView(b, true);
   game.step(2);
   EXPECT_THAT(stack->Views(), ElementsAre(static_cast<IView*>(c)));
-  shown.remove(), hidden.remove();
+  shown.remove();
+  hidden.remove();
 }
 
 TEST_F(ViewTest, ARequestThatFailsLeavesNothingBehind) {

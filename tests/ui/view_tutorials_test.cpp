@@ -50,7 +50,8 @@ struct Contents final : ITutorialStepContentLoaderFactory {
     Contents& all;
   };
   std::unique_ptr<ITutorialStepContentLoader> CreateTutorialStepContentLoader(IView&) override {
-    return ++shown, std::make_unique<Loader>(*this);
+    ++shown;
+    return std::make_unique<Loader>(*this);
   }
   int shown = 0;
   Wanted* last = nullptr;
@@ -74,7 +75,8 @@ class ViewLessons : public testing::Test {
     container.Configuration.ForAll().WhenInjecting<IAnalytics>().UseObject(&analytics);
     database = engine::resources::load<TutorialsDatabase>("TutorialsDatabase");
     before = std::exchange(database->tutorialDefinitions, {});
-    Answer::yes = true, Wanted::letGo = 0;
+    Answer::yes = true;
+    Wanted::letGo = 0;
     container.Resolve<IInputController>();
     record = container.Resolve<ITutorialPersistence>();
     tutorials = container.Resolve<ITutorials>();
@@ -85,12 +87,14 @@ class ViewLessons : public testing::Test {
 
   TutorialDefinition& lesson(const char* name, const std::vector<const char*>& views) {
     auto made = std::make_shared<TutorialDefinition>();
-    made->persistId = name, made->tutorialModelId = TutorialModelIdAttribute::DefaultId;
+    made->persistId = name;
+    made->tutorialModelId = TutorialModelIdAttribute::DefaultId;
     made->persistBehaviour = TutorialPersistBehaviour::OnFinish;
     for (const char* view : views) {
       TutorialStep step;
       step.SetStepName(std::string("on ") + view);
-      step.viewName = view, step.tutorialStepContentName = "content";
+      step.viewName = view;
+      step.tutorialStepContentName = "content";
       made->steps.push_back(step);
     }
     engine::resources::remember(engine::resources::loaded(made), name);
@@ -109,7 +113,10 @@ class ViewLessons : public testing::Test {
     return view;
   }
   std::string running() { return tutorials->RunningTutorial() ? tutorials->RunningTutorial()->Name() : ""; }
-  void finishStep() { contents.last->done = true, game.step(4); }
+  void finishStep() {
+    contents.last->done = true;
+    game.step(4);
+  }
 
   Game game;
   static inline std::vector<std::shared_ptr<TutorialDefinition>> kept;  // as long as their names
@@ -170,12 +177,19 @@ TEST_F(ViewLessons, AreRememberedAsTheyAskFor) {
     SCOPED_TRACE(++number);
     const std::string name = "Lesson" + std::to_string(number);
     TutorialDefinition& made = lesson(name.c_str(), {name.c_str()});
-    made.persistBehaviour = c.behaviour, made.tutorialModelId = c.model;
+    made.persistBehaviour = c.behaviour;
+    made.tutorialModelId = c.model;
     if (c.end == Failed) made.steps.front().tutorialStepContentName = "missing";
     Named* view = show(name.c_str());
     EXPECT_EQ(running(), c.end == Failed ? "" : name);
-    if (c.end == CutOff) engine::destroy(view->object()), game.step(4);
-    if (c.end == ContentGone) engine::destroy(contents.last->object()), game.step(4);
+    if (c.end == CutOff) {
+      engine::destroy(view->object());
+      game.step(4);
+    }
+    if (c.end == ContentGone) {
+      engine::destroy(contents.last->object());
+      game.step(4);
+    }
     if (c.end == Finished) finishStep();
     EXPECT_EQ(running(), "");
     EXPECT_EQ(contents.shown, 0);
@@ -192,13 +206,17 @@ TEST_F(ViewLessons, StayAwayForManyReasons) {
   auto comes = [&] {
     show("Home");
     const bool came = running() == "Shy";
-    if (came) finishStep(), record->RemoveCompletedTutorial("Shy");
+    if (came) {
+      finishStep();
+      record->RemoveCompletedTutorial("Shy");
+    }
     return came;
   };
   EXPECT_TRUE(comes());
   Answer::yes = false;
   EXPECT_FALSE(comes());
-  Answer::yes = true, quiet->on = true;
+  Answer::yes = true;
+  quiet->on = true;
   EXPECT_FALSE(comes());
   quiet->on = false;
   record->AddCompletedTutorial("Shy");
@@ -225,7 +243,8 @@ TEST_F(ViewLessons, KnowWhatTheyNeedByTheIdOfItsClass) {
   auto& conditions = *container.Resolve<ITutorialConditionRegistry>();
   auto refusal = [&](std::shared_ptr<ITutorialCondition> condition) -> std::string {
     try {
-      return conditions.AddCondition(std::move(condition)), "";
+      conditions.AddCondition(std::move(condition));
+      return "";
     } catch (const engine::Error& error) {
       return error.what();
     }
@@ -249,16 +268,21 @@ TEST_F(ViewLessons, APressThatTheyWaitForReachesNoView) {
   show("Home");
   fibers.Run(query.WaitForAnyInput(true));
   EXPECT_FALSE(input.InputEnabled());
-  game.press({10, 10}), game.step();
+  game.press({10, 10});
+  game.step();
   EXPECT_FALSE(input.InputEnabled()) << "still being told";
-  game.release(), game.step(2);
+  game.release();
+  game.step(2);
   EXPECT_TRUE(input.InputEnabled());
 
   // Another one holds the same switch: it is on once both have let go.
   for (bool otherFirst : {true, false}) {
     fibers.Run(query.WaitForAnyInput(true));
     input.SetInputEnabled(false);
-    auto press = [&] { game.tap({10, 10}), game.step(2); };
+    auto press = [&] {
+      game.tap({10, 10});
+      game.step(2);
+    };
     otherFirst ? input.SetInputEnabled(true) : press();
     EXPECT_FALSE(input.InputEnabled());
     otherFirst ? press() : input.SetInputEnabled(true);
@@ -327,7 +351,10 @@ TEST_F(Screen, ShowsHolesWhereTheyLie) {
   for (float at : {0.1f, 0.5f, 0.9f}) expectColor(seen(at, at), grey);
   // 18 by 32 units are in view: one in the middle, half as wide and high, and an oval above it to the right.
   Hole middle, corner;
-  middle.half = {4.5f, 8}, corner.at = {6.75f, 12, 0}, corner.half = {2, 3}, corner.oval = true;
+  middle.half = {4.5f, 8};
+  corner.at = {6.75f, 12, 0};
+  corner.half = {2, 3};
+  corner.oval = true;
   surface->Cutouts = {&middle, &corner};
   look();
   for (auto [x, y, wanted] : {std::tuple{0.5f, 0.5f, white},

@@ -41,7 +41,9 @@ CanvasMesh worked(E& effect, std::vector<Vertex> corners) {
 
 TEST_F(WidgetsTest, ColoursAreForTheLettersAndNotForTheirShadows) {
   auto* text = make<Text>("T", view, {}, {500, 100});
-  text->setText("ab cde"), text->setShadow({3, -3}, {0, 0, 0, 1}), text->setOutline(4, {0, 0, 1, 1});
+  text->setText("ab cde");
+  text->setShadow({3, -3}, {0, 0, 0, 1});
+  text->setOutline(4, {0, 0, 1, 1});
   auto* colors = text->object()->add<MultiColorText>();
   colors->colors = {{1, 0, 0, 1}, {0, 1, 0, 1}, {1, 1, 0, 0.5f}};
   auto* witness = text->object()->add<Witness>();
@@ -64,8 +66,14 @@ TEST_F(WidgetsTest, AWaveBendsTextWithoutAddingUp) {
   look();
   const std::vector<Text::Character> straight = text->characters();
   auto* wave = text->object()->add<TextSineCurve>();
-  wave->text = text, wave->position = 0.5f, wave->amplitude = 10, wave->frequency = 0.02f;
-  for (int frames = 0; frames < 3; ++frames) wave->late(), look();
+  wave->text = text;
+  wave->position = 0.5f;
+  wave->amplitude = 10;
+  wave->frequency = 0.02f;
+  for (int frames = 0; frames < 3; ++frames) {
+    wave->late();
+    look();
+  }
   for (std::size_t i : {0u, 1u, 3u})
     for (int corner = 0; corner < 4; ++corner) {
       const float x = straight[i].corners[corner < 2 ? 0 : 2].x;
@@ -81,7 +89,8 @@ TEST_F(WidgetsTest, EffectsReworkTheMesh) {
                                  {{10, 0}, {}, 0x80FFFFFF},
                                  {{0, 0}, {}, 0x80FFFFFF}};
   auto* outline = view->add<OutlineWidget>();
-  outline->amount = {2, 1}, outline->alphaMultiplier = 2;
+  outline->amount = {2, 1};
+  outline->alphaMultiplier = 2;
   CanvasMesh mesh = worked(*outline, quad);
   ASSERT_EQ(mesh.vertices.size(), 54u);
   EXPECT_EQ(mesh.vertices[0].position, (Vec3{-2, 9}));
@@ -108,7 +117,8 @@ TEST_F(WidgetsTest, EffectsReworkTheMesh) {
 
 TEST_F(WidgetsTest, TextIsWrittenLetterByLetter) {
   auto* text = make<Text>("T", view, {}, {900, 100});
-  text->setText("abcdefghijklmnopqrst"), text->setShadow({3, -3}, {0, 0, 0, 0.5f});
+  text->setText("abcdefghijklmnopqrst");
+  text->setShadow({3, -3}, {0, 0, 0, 0.5f});
   auto* effect = text->object()->add<TypeWriterEffect>();
   auto* witness = text->object()->add<Witness>();
   look();
@@ -188,7 +198,9 @@ TEST_F(WidgetsTest, WidgetsFollowOthers) {
   auto* image = make<Image>("I", view, {}, {10, 10});
   auto* label = make<Text>("L", image->object(), {50, 0}, {500, 100});
   auto* fitter = image->object()->add<TextSizeFitter>();
-  fitter->image = image, fitter->label = label, fitter->padding = {20, 10};
+  fitter->image = image;
+  fitter->label = label;
+  fitter->padding = {20, 10};
   label->setText("Wide text");
   app.step(2);
   EXPECT_EQ(image->rect()->size(), label->textBounds().size() + Vec2(20, 10));
@@ -198,7 +210,8 @@ TEST_F(WidgetsTest, WidgetsFollowOthers) {
   EXPECT_FALSE(image->enabled());
 
   auto* copy = make<CopyRectSize>("C", view);
-  copy->source = image->rect(), copy->margin = {5, 6};
+  copy->source = image->rect();
+  copy->margin = {5, 6};
   auto* aligner = make<WidgetBoundsAligner>("A", view);
   auto* row = make<HorizontalLayoutGroup>("Row", view, {100, 0}, {300, 50});
   row->padding = {40, 0, 40, 20};
@@ -210,11 +223,15 @@ TEST_F(WidgetsTest, WidgetsFollowOthers) {
 
 TEST_F(WidgetsTest, ParticlesBelongToTheCanvas) {
   auto* particles = make<ParticleSystem>("P", view, {200, 0}, {300, 100});
-  particles->bursts = {{0, 1}}, particles->lifetime = 10, particles->speed = 0, particles->size = 50;
+  particles->bursts = {{0, 1}};
+  particles->lifetime = 10;
+  particles->speed = 0;
+  particles->size = 50;
   particles->alphaOverLife = Curve::linear(0, 1, 1, 1);
   auto* shown = particles->object()->add<QuellarModules::CanvasParticles::CanvasParticleSystem>();
   auto* witness = particles->object()->add<Witness>();
-  shown->setShapeToRectSize = true, shown->setAlpha(0.5f);
+  shown->setShapeToRectSize = true;
+  shown->setAlpha(0.5f);
   particles->play();
   app.step(2);
   look();
@@ -226,7 +243,9 @@ TEST_F(WidgetsTest, ParticlesBelongToTheCanvas) {
 
   // What floats free in the world stays there when the element moves.
   particles->space = ParticleSystem::Space::World;
-  particles->stop(), particles->clear(), particles->play();
+  particles->stop();
+  particles->clear();
+  particles->play();
   app.step(2);
   shown->rect()->setAnchoredPosition({100, 0});
   app.step();
@@ -261,12 +280,15 @@ TEST_F(WidgetsTest, ElementsMoveInAndOut) {
   move->pivotIn = make<Image>("In", view, {0, 100})->place();
   move->pivotOut = make<Image>("Out", view, {0, -100})->place();
   move->curveIn = move->curveOut = Curve::linear(0, 0, 1, 0.5f);
-  move->duration = 1, move->overrideDurationIn = 0.5f;
+  move->duration = 1;
+  move->overrideDurationIn = 0.5f;
   animator->elementAnimation = move;
   auto y = [&] { return panel->place()->position().y; };
   animator->InstantOut();
   EXPECT_FLOAT_EQ(y(), -100);
-  animator->AnimateIn(), animator->AnimateIn(), animator->AnimateOut();  // only the first counts
+  animator->AnimateIn();
+  animator->AnimateIn();
+  animator->AnimateOut();  // only the first counts
   app.step(16);
   EXPECT_NEAR(y(), -50, 1);
   app.step(16);
@@ -297,7 +319,9 @@ TEST_F(WidgetsTest, FadesEndWhereTheyShould) {
 TEST_F(WidgetsTest, SmallMovementsGoOn) {
   using namespace QuellarModules::AnimationComponents;
   auto* bounce = make<BounceAnimation>("B", view, {0, 50});
-  bounce->endless = false, bounce->delay = 1, bounce->axis = {0, 10, 0};
+  bounce->endless = false;
+  bounce->delay = 1;
+  bounce->axis = {0, 10, 0};
   auto* pulse = make<ScalePulsator>("P", view);
   auto* hand = make<StepRotator>("S", view);
   auto* turn = make<RotationAnimation>("R", view);

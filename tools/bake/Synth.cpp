@@ -149,8 +149,14 @@ class Reader {
     std::size_t i = 1;
     int key = static_cast<int>(letter);
     if (letter == std::string::npos || name[0] == ' ') fail("no note:", name);
-    if (i < name.size() && name[i] == '#') key++, i++;
-    if (i < name.size() && name[i] == 'b') key--, i++;
+    if (i < name.size() && name[i] == '#') {
+      key++;
+      i++;
+    }
+    if (i < name.size() && name[i] == 'b') {
+      key--;
+      i++;
+    }
     if (i + 1 != name.size() || name[i] < '0' || name[i] > '9') fail("no note:", name);
     return 440 * std::pow(2, (key + 12 * (name[i] - '0' - 4) - 9) / 12.0);
   }

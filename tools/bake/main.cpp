@@ -75,7 +75,8 @@ void makeTexts(const fs::path& folder, Output& output) {
     for (std::size_t from = 0; from < source.size();) {
       std::size_t end = std::min(source.find('\n', from), source.size());
       std::string row = source.substr(from, end - from);
-      from = end + 1, line++;
+      from = end + 1;
+      line++;
       if (row.empty() || row[0] == '#') continue;
       std::vector<std::string> cells{""};
       for (char c : row) {

@@ -96,7 +96,10 @@ engine::Vec2 LevelRegionSystem::GetLargestRegionBounds() const {
   engine::Vec2 largest(1, 1);
   float most = 0;
   for (const LevelRegion& region : regions_)
-    if (engine::Vec2 size = region.GetSize(); size.x * size.y > most) largest = size, most = size.x * size.y;
+    if (engine::Vec2 size = region.GetSize(); size.x * size.y > most) {
+      largest = size;
+      most = size.x * size.y;
+    }
   return largest;
 }
 

@@ -46,7 +46,10 @@ bool ScrollingBoardGravityDestinationSearcher::TryFindDestination(Piece* piece, 
 bool ScrollingBoardGravityDestinationSearcher::TryFindScrollingDestination(const Piece* piece,
                                                                            Coord& target) const {
   const Cell* cell = piece->GetCell();
-  if (!cell) return target = Coord::Zero, false;
+  if (!cell) {
+    target = Coord::Zero;
+    return false;
+  }
   target = cell->coord;
   const Cell* next = cells_.FindNextCell(cell, -scrollDirection_, OnlyEnabledCells);
   if (!next || HasCellThatCanFallAbove(next) || !GravityUtility::CanFallIntoCell(next, filter_)) return false;
@@ -143,7 +146,8 @@ void ScrollingBoardSystem::Start() {
   Cells& cells = gameBoard_.Cells;
   gameBoard_.GetSystem<IGoalsTracker>()->RegisterExternalGoalTracker(this);
   auto* spawner = gameBoard_.GetSystem<ScrollingBoardSpawnSystem>();
-  spawner_ = spawner, spawnerTick_ = spawner;
+  spawner_ = spawner;
+  spawnerTick_ = spawner;
   gameBoard_.Pieces.PieceAdded.add([this](Piece* piece) { newSpawnedPieces_.push_back(piece); });
   scrollTimer_ = 0;
   SortCells();

@@ -183,7 +183,10 @@ class ScrollingBoardTargetEvaluator final : public Evaluator<ScrollingBoardTarge
     return scrolling_ && piece->GetCell() ? scrolling_->GetScrollHeight(piece->GetCell()->coord) * baseValue
                                           : 0;
   }
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("baseValue", baseValue);
+  }
   std::int32_t baseValue = 10;
 
  private:

@@ -12,7 +12,10 @@ class WaterLevelSystem final : public ISystem, public ITickableSystem, public IL
   void Tick() override;
 
   std::int32_t AtRow() const { return atRow_; }  // the highest row under water
-  void SetAtRow(std::int32_t row) { atRow_ = row, needUpdate_ = true; }
+  void SetAtRow(std::int32_t row) {
+    atRow_ = row;
+    needUpdate_ = true;
+  }
 
  private:
   void UpdateCells();

@@ -55,7 +55,8 @@ void BattleTargetSystem::AddPiece(const PieceData& pieceData) {
   Piece* piece = gameBoard_.Make<Piece>(DefinitionOf(pieceData), gameBoard_);
   BoardSerializer::DeserializePieceData(pieceData, *piece);
   auto* state = piece->States.GetState<BattleTargetState>();
-  state->X = pieceData.X, state->Y = pieceData.Y;
+  state->X = pieceData.X;
+  state->Y = pieceData.Y;
   battleTargetPieces_.push_back(piece);
   piece->InitializeCellOccupancy();
   PieceAdded(piece);

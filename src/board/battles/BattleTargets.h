@@ -16,7 +16,8 @@ class BattleTargetState final : public State<BattleTargetState> {
   }
   void SetPosition(Coord newPosition) {
     Coord old(X, Y);
-    X = newPosition.x, Y = newPosition.y;
+    X = newPosition.x;
+    Y = newPosition.y;
     PositionChanged(old);
   }
   std::int32_t X = 0, Y = 0, Width = 0, Height = 0;
@@ -27,7 +28,8 @@ class BattleTargetState final : public State<BattleTargetState> {
 class BattleTarget final : public PieceComponentWith<BattleTargetState> {
  public:
   void SetInitialState(BattleTargetState& state) const override {
-    state.Width = width, state.Height = height;
+    state.Width = width;
+    state.Height = height;
   }
   void fields(engine::Fields& f) override { f("width", width), f("height", height); }
   std::int32_t width = 1, height = 1;

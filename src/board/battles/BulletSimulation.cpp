@@ -16,7 +16,9 @@ bool BulletState::SameValues(const BulletState& o) const {
 }
 
 void Bullet::SetInitialState(BulletState& state) const {
-  state.Velocity = initialVelocity, state.Acceleration = acceleration, state.MaxSpeed = maxSpeed;
+  state.Velocity = initialVelocity;
+  state.Acceleration = acceleration;
+  state.MaxSpeed = maxSpeed;
 }
 
 void BulletSimulation::AddBullet(Piece* bullet) {

@@ -80,7 +80,10 @@ class BonusRewardProviderSystem final : public ISystem {
   explicit BonusRewardProviderSystem(BattleTargetSystem& battleTargetSystem)
       : battleTargets_(battleTargetSystem) {}
   void Start() override;
-  void AddReward(std::int32_t amount) { RewardAmount += amount, RewardAdded(amount); }
+  void AddReward(std::int32_t amount) {
+    RewardAmount += amount;
+    RewardAdded(amount);
+  }
   std::int32_t RewardAmount = 0;
   engine::Event<std::int32_t> RewardAdded;
 

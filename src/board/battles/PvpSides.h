@@ -43,7 +43,10 @@ class TargetEvaluatorForPvp final : public Evaluator<TargetEvaluatorForPvp> {
  public:
   std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
                               const Piece* payload) const override;
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("weight", weight); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("weight", weight);
+  }
   std::int32_t weight = 300;
 };
 

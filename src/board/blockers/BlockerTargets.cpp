@@ -20,7 +20,10 @@ template <class D>
 class WeightEvaluator : public Evaluator<D> {
  public:
   explicit WeightEvaluator(std::int32_t w = 0) : weight(w) {}
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("weight", weight); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("weight", weight);
+  }
   std::int32_t weight;
 };
 // A rule with a value for each piece type, and one for all others.
@@ -28,7 +31,10 @@ template <class D>
 class ValueEvaluator : public Evaluator<D> {
  public:
   explicit ValueEvaluator(std::int32_t value = 0) : baseValue(value) {}
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("baseValue", baseValue);
+  }
   std::int32_t Worth(const Piece* piece) const { return this->ValueOf(piece->Definition().id, baseValue); }
   std::int32_t baseValue;
 };
@@ -89,7 +95,10 @@ class TargetEvaluatorHelpDropPieces final : public ValueEvaluator<TargetEvaluato
     }
     return 0;
   }
-  void fields(engine::Fields& f) override { ValueEvaluator::fields(f), f("searchDepth", searchDepth); }
+  void fields(engine::Fields& f) override {
+    ValueEvaluator::fields(f);
+    f("searchDepth", searchDepth);
+  }
   std::int32_t searchDepth = 3;
 };
 TYPE(TargetEvaluatorHelpDropPieces)

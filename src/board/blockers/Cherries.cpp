@@ -6,7 +6,10 @@ TYPE(Cherry)
 
 CherryCollectorSystem::CherryCollectorSystem(Pieces& pieces, AttackSystem& attackSystem) {
   pieces.PieceAdded.add([this](Piece* piece) {
-    if (piece->GetComponent<Cherry>()) cherries_.push_back(piece), isDirty_ = true;
+    if (piece->GetComponent<Cherry>()) {
+      cherries_.push_back(piece);
+      isDirty_ = true;
+    }
   });
   attackSystem.PieceHit.add([this](const HitInfo&) { isDirty_ = true; });
   attackSystem.CellAttacked.add([this](const CellAttackInfo&) { isDirty_ = true; });

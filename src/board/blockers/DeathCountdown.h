@@ -8,7 +8,10 @@ class DeathCountdownState final : public State<DeathCountdownState> {
  public:
   bool SameValues(const DeathCountdownState& o) const { return RemainingTurns == o.RemainingTurns; }
   void SetRemainingTurns(std::int32_t turns) { RemainingTurns = turns; }
-  void DecreaseRemainingTurns() { --RemainingTurns, RemainingTurnsDecreased(); }
+  void DecreaseRemainingTurns() {
+    --RemainingTurns;
+    RemainingTurnsDecreased();
+  }
   std::int32_t RemainingTurns = 0;
   engine::Event<> RemainingTurnsDecreased;
 };

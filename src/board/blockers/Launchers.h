@@ -25,9 +25,18 @@ class LauncherState final : public State<LauncherState> {
     f("hn", HitsNeededToSpawn), f("dg", DisableAfterGoalIsReached), f("sa", SpawnAmount),
         f("cts", ColorToSpawn);
   }
-  void Hit(std::int32_t damage) { Hits += damage, HitsChanged(); }
-  void ResetHits() { Hits = 0, HitsChanged(); }
-  void Disable() { IsDisabled = true, IsDisabledChanged(); }
+  void Hit(std::int32_t damage) {
+    Hits += damage;
+    HitsChanged();
+  }
+  void ResetHits() {
+    Hits = 0;
+    HitsChanged();
+  }
+  void Disable() {
+    IsDisabled = true;
+    IsDisabledChanged();
+  }
 
   std::int32_t HitsNeededToSpawn = 0;
   bool DisableAfterGoalIsReached = false;
@@ -42,8 +51,10 @@ class LauncherState final : public State<LauncherState> {
 class Launcher final : public PieceComponentWith<LauncherState> {
  public:
   void SetInitialState(LauncherState& state) const override {
-    state.HitsNeededToSpawn = hitsNeededToSpawn, state.DisableAfterGoalIsReached = disableAfterGoalIsReached;
-    state.SpawnAmount = spawnAmount, state.ColorToSpawn = colorToSpawn;
+    state.HitsNeededToSpawn = hitsNeededToSpawn;
+    state.DisableAfterGoalIsReached = disableAfterGoalIsReached;
+    state.SpawnAmount = spawnAmount;
+    state.ColorToSpawn = colorToSpawn;
   }
   const std::string& PieceToReplace() const { return pieceToReplace; }
   void fields(engine::Fields& f) override {

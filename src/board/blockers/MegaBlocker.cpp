@@ -52,14 +52,14 @@ class MegaBlockerClearAllGoalLogic final : public DefaultGoalLogicBase, public I
     pieces.PieceAdded.add([this](Piece* piece) { OnPieceAdded(piece); });
     pieces.PieceRemoved.add([this](Piece* piece) {
       if (!IsMatch(piece)) return;
-      std::erase(goalItemsContainerStates, StateOf(piece));
+      std::erase(goalItemsContainerStates_, StateOf(piece));
       InvokeChanged();
     });
     for (Piece* piece : pieces.IteratePieces(AllCells)) OnPieceAdded(piece);
   }
   std::int32_t GoalAmountLeft() const override {
     std::int32_t left = 0;
-    for (const auto* state : goalItemsContainerStates) left += state->CollectablesAmount();
+    for (const auto* state : goalItemsContainerStates_) left += state->CollectablesAmount();
     return left;
   }
   bool PieceHitForGoal(Piece* piece) override {
@@ -76,11 +76,11 @@ class MegaBlockerClearAllGoalLogic final : public DefaultGoalLogicBase, public I
   }
   void OnPieceAdded(Piece* piece) {
     if (!IsMatch(piece)) return;
-    goalItemsContainerStates.push_back(StateOf(piece));
+    goalItemsContainerStates_.push_back(StateOf(piece));
     PieceAdded(piece);
     InvokeChanged();
   }
-  std::vector<IPieceComponentWithClearAllLogicState*> goalItemsContainerStates;
+  std::vector<IPieceComponentWithClearAllLogicState*> goalItemsContainerStates_;
 };
 
 }  // namespace

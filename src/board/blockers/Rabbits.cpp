@@ -152,25 +152,25 @@ class RabbitBushCollectionLogic final : public DefaultGoalLogicBase, public IGoa
       if (IsMatch(piece)) PieceAdded(piece);
     });
     system_.RabbitRepository.Added.add([this](Rabbit*) {
-      ++rabbitAmount;
+      ++rabbitAmount_;
       InvokeChanged();
     });
-    rabbitAmount = static_cast<std::int32_t>(system_.RabbitRepository.Rabbits().size());
+    rabbitAmount_ = static_cast<std::int32_t>(system_.RabbitRepository.Rabbits().size());
     if (!assetGoal.IsClearAllGoal) {
-      goalAmountLeft = assetGoal.PieceGoal;
+      goalAmountLeft_ = assetGoal.PieceGoal;
       return;
     }
-    for (Piece* piece : board.Pieces.IteratePieces(AllCells)) goalAmountLeft += IsMatch(piece);
+    for (Piece* piece : board.Pieces.IteratePieces(AllCells)) goalAmountLeft_ += IsMatch(piece);
   }
-  std::int32_t GoalAmountLeft() const override { return goalAmountLeft; }
-  std::int32_t VisibleGoalAmountLeft() const override { return rabbitAmount; }
+  std::int32_t GoalAmountLeft() const override { return goalAmountLeft_; }
+  std::int32_t VisibleGoalAmountLeft() const override { return rabbitAmount_; }
   bool ShouldShowCollectionAnimation(const Piece* piece) const override {
     auto* state = piece->States.GetState<RabbitBushState>();
     return state && system_.RabbitPresenceChecker.DoesAnyRabbitHaveThisHomeState(state);
   }
   bool PieceHitForGoal(Piece* piece) override {
     if (!IsMatch(piece)) return false;
-    --goalAmountLeft;
+    --goalAmountLeft_;
     PieceCollected(piece);
     InvokeChanged();
     return true;
@@ -179,7 +179,7 @@ class RabbitBushCollectionLogic final : public DefaultGoalLogicBase, public IGoa
  private:
   using DefaultGoalLogicBase::IsMatch;
   RabbitBushSystem& system_;
-  std::int32_t rabbitAmount = 0, goalAmountLeft = 0;
+  std::int32_t rabbitAmount_ = 0, goalAmountLeft_ = 0;
 };
 
 }  // namespace

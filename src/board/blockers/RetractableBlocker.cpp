@@ -149,7 +149,8 @@ void RetractableBlockerSystem::BuildChains() {
                (child->Direction == RetractableBlockerDirection::End ||
                 child->Direction == state->Direction ||
                 piece->GetComponent<RetractableBlocker>()->allowDirectionChange)) {
-      state->Child = child, child->Parent = state;
+      state->Child = child;
+      child->Parent = state;
     }
   }
   for (Piece* piece : blockers)
@@ -176,32 +177,38 @@ namespace {
 class RetractableBlockerGoalLogic final : public IGoalData {
  public:
   RetractableBlockerGoalLogic(GameBoard& board, const LevelGoal& goal)
-      : assetGoal(goal), chainEnds(board.Pieces, [this](const Piece* p) { return IsChainEnd(p); }) {
+      : assetGoal_(goal), chainEnds_(board.Pieces, [this](const Piece* p) { return IsChainEnd(p); }) {
     auto counts = [](Piece* p) { return !p->States.GetStateImplementing<IGoalTrackingIgnoreState>(); };
-    chainEnds.Added.add([this, counts](Piece* p) {
-      if (counts(p)) PieceAdded(p), GoalStateChanged();
+    chainEnds_.Added.add([this, counts](Piece* p) {
+      if (counts(p)) {
+        PieceAdded(p);
+        GoalStateChanged();
+      }
     });
-    chainEnds.Removed.add([this, counts](Piece* p) {
-      if (counts(p)) PieceCollected(p), GoalStateChanged();
+    chainEnds_.Removed.add([this, counts](Piece* p) {
+      if (counts(p)) {
+        PieceCollected(p);
+        GoalStateChanged();
+      }
     });
   }
-  const std::string& PieceId() const override { return assetGoal.PieceId; }
-  MatchColors Colors() const override { return assetGoal.Colors; }
-  std::int32_t GoalAmountLeft() const override { return chainEnds.Count(); }
-  bool IsGoalComplete() const override { return chainEnds.Count() < 1; }
-  bool IsMatch(std::string_view id, MatchColors) const override { return id == assetGoal.PieceId; }
+  const std::string& PieceId() const override { return assetGoal_.PieceId; }
+  MatchColors Colors() const override { return assetGoal_.Colors; }
+  std::int32_t GoalAmountLeft() const override { return chainEnds_.Count(); }
+  bool IsGoalComplete() const override { return chainEnds_.Count() < 1; }
+  bool IsMatch(std::string_view id, MatchColors) const override { return id == assetGoal_.PieceId; }
   bool CellContributesTowardsActiveGoal(const Cell* cell) const override {
     return !IsGoalComplete() && IsChainEnd(cell->GetPiece());
   }
 
  private:
   bool IsChainEnd(const Piece* piece) const {
-    if (!piece || piece->Definition().id != assetGoal.PieceId) return false;
+    if (!piece || piece->Definition().id != assetGoal_.PieceId) return false;
     auto* state = piece->States.GetState<RetractableBlockerState>();
     return state && !state->Child;
   }
-  const LevelGoal assetGoal;
-  PieceTrackingList chainEnds;
+  const LevelGoal assetGoal_;
+  PieceTrackingList chainEnds_;
 };
 
 class RetractableBlockerGoalLogicFactory final : public IGoalLogicFactory {

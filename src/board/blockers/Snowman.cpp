@@ -22,7 +22,7 @@ std::vector<Cell*> SnowmanSystem::IterateCellsToSpreadSandTo(const Piece* snowma
   Coord low = snowman->GetCell()->coord, high = low;
   for (Coord offset : snowman->CellOccupancy()->IterateCoords()) {
     const Coord at = snowman->GetCell()->coord + offset;
-    low = {std::min(low.x, at.x), std::min(low.y, at.y)},
+    low = {std::min(low.x, at.x), std::min(low.y, at.y)};
     high = {std::max(high.x, at.x), std::max(high.y, at.y)};
   }
   std::vector<Cell*> cells;

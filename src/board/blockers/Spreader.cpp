@@ -125,8 +125,10 @@ void SpreaderSystem::ComboStarted(IComboLogic* logic, const ComboLogicInput& inp
   auto* rockets = dynamic_cast<IComboLogicWithRocketState*>(logic);
   if (ActiveRocketState* state = rockets ? rockets->RocketState() : nullptr)
     for (RocketHead* head : state->heads) AddSpreadState(head);
-  AddSpreadToCell(from), AddSpreadToCell(to);
-  AddSpreadState(input.PieceFrom), AddSpreadState(input.PieceTo);
+  AddSpreadToCell(from);
+  AddSpreadToCell(to);
+  AddSpreadState(input.PieceFrom);
+  AddSpreadState(input.PieceTo);
   AddSpreadToCell(input.Origin);
 }
 
@@ -137,17 +139,20 @@ namespace {
 class SpreaderGoalLogic final : public IGoalData {
  public:
   SpreaderGoalLogic(Pieces& pieces, const Cells& cells, const LevelGoal& goal)
-      : levelGoal(goal), spreadList(pieces, [this](const Piece* p) { return IsMatch(p); }) {
-    spreadList.Added.add([this](Piece* piece) { GoalStateChanged(), PieceCollected(piece); });
-    spreadList.Removed.add([this](Piece*) { GoalStateChanged(); });
-    numCells = static_cast<std::int32_t>(cells.List(AllCells).size());
+      : levelGoal_(goal), spreadList_(pieces, [this](const Piece* p) { return IsMatch(p); }) {
+    spreadList_.Added.add([this](Piece* piece) {
+      GoalStateChanged();
+      PieceCollected(piece);
+    });
+    spreadList_.Removed.add([this](Piece*) { GoalStateChanged(); });
+    numCells_ = static_cast<std::int32_t>(cells.List(AllCells).size());
   }
-  const std::string& PieceId() const override { return levelGoal.PieceId; }
-  MatchColors Colors() const override { return levelGoal.Colors; }
-  std::int32_t GoalAmountLeft() const override { return numCells - spreadList.Count(); }
-  bool IsGoalComplete() const override { return spreadList.Count() >= numCells; }
+  const std::string& PieceId() const override { return levelGoal_.PieceId; }
+  MatchColors Colors() const override { return levelGoal_.Colors; }
+  std::int32_t GoalAmountLeft() const override { return numCells_ - spreadList_.Count(); }
+  bool IsGoalComplete() const override { return spreadList_.Count() >= numCells_; }
   bool IsMatch(std::string_view id, MatchColors colors) const override {
-    return id == levelGoal.PieceId && colors == levelGoal.Colors;
+    return id == levelGoal_.PieceId && colors == levelGoal_.Colors;
   }
   bool CellContributesTowardsActiveGoal(const Cell* cell) const override {
     bool covered = IsGoalComplete();
@@ -159,9 +164,9 @@ class SpreaderGoalLogic final : public IGoalData {
   bool IsMatch(const Piece* piece) const {
     return IsMatch(piece->Definition().id, ColorableState::TryGetColour(piece));
   }
-  const LevelGoal levelGoal;
-  PieceTrackingList spreadList;
-  std::int32_t numCells = 0;
+  const LevelGoal levelGoal_;
+  PieceTrackingList spreadList_;
+  std::int32_t numCells_ = 0;
 };
 
 class SpreaderGoalLogicFactory final : public IGoalLogicFactory {

@@ -80,14 +80,16 @@ BoardData GenerateBoardData(const Pieces& pieces) {
   BoardData data;
   pieces.Cells.Iterate(AllCells, [&](Cell* cell) {
     CellData& record = data.Cells.emplace_back();
-    record.X = cell->coord.x, record.Y = cell->coord.y;
+    record.X = cell->coord.x;
+    record.Y = cell->coord.y;
     for (const CellTrait* trait : cell->Traits.Iterate())
       if (!JsonTypeId(typeid(*trait)).empty())
         record.Traits.emplace_back(std::shared_ptr<void>(),
                                    const_cast<CellTrait*>(trait));  // the board's own
   });
   data.Pieces = GeneratePieceData(pieces.IteratePieces(OnlyEnabledCells));
-  data.Width = pieces.Cells.Columns(), data.Height = pieces.Cells.Rows();
+  data.Width = pieces.Cells.Columns();
+  data.Height = pieces.Cells.Rows();
   return data;
 }
 
@@ -97,7 +99,9 @@ std::vector<PieceData> GeneratePieceData(const std::vector<Piece*>& pieces) {
     Cell* cell = piece->GetCell();
     if (!cell) continue;
     PieceData& record = data.emplace_back();
-    record.X = cell->coord.x, record.Y = cell->coord.y, record.Id = piece->Definition().id;
+    record.X = cell->coord.x;
+    record.Y = cell->coord.y;
+    record.Id = piece->Definition().id;
     for (RuntimeState* state : piece->States.IterateStates())
       if (IsSaved(*state)) record.States.emplace_back(std::shared_ptr<void>(), state);  // the piece's own
   }

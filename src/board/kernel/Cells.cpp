@@ -93,7 +93,8 @@ void Cells::Set(Cell* cell, Coord at) {
 
 void Cells::Resize(std::int32_t columns, std::int32_t rows) {
   std::vector<Cell*> kept = List(AllCells);
-  columns_ = columns, rows_ = rows;
+  columns_ = columns;
+  rows_ = rows;
   lookup_.assign(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows), nullptr);
   for (Cell* cell : kept)
     if (IsInBounds(cell->coord) && !IsLocationDisabled(cell->coord)) Set(cell, cell->coord);
@@ -113,7 +114,8 @@ Cell* Cells::FindNextCell(const Cell* origin, Coord direction, CellsFilter filte
 
 void Cells::Measure(Coord& min, Coord& max) const {
   constexpr std::int32_t most = std::numeric_limits<std::int32_t>::max();
-  min = {most, most}, max = {0, 0};
+  min = {most, most};
+  max = {0, 0};
   Iterate(AllCells, [&](Cell* cell) {
     min = {std::min(min.x, cell->coord.x), std::min(min.y, cell->coord.y)};
     max = {std::max(max.x, cell->coord.x), std::max(max.y, cell->coord.y)};

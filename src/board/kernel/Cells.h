@@ -67,7 +67,11 @@ class CellTraitsCollection {
   void Remove() {
     Remove(T::Class());
   }
-  void RemoveAll() { traits_.clear(), has_ = 0, ++changes_; }
+  void RemoveAll() {
+    traits_.clear();
+    has_ = 0;
+    ++changes_;
+  }
   template <class T>
   const T* Get() const {
     if (!(has_ >> T::Class() & 1)) return nullptr;

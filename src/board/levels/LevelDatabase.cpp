@@ -165,8 +165,10 @@ bool TryExtractNameFromLevelDatabase(const ILevelDatabase* database, std::string
     name = d->AssetBundle().Bundle().name();
   else if (auto* sources = dynamic_cast<const LevelDatabaseWithSources*>(database))
     name = "EDITOR ASSET: " + sources->name;
-  else
-    return name.clear(), false;
+  else {
+    name.clear();
+    return false;
+  }
   return true;
 }
 

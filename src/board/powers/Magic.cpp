@@ -175,8 +175,10 @@ Step Search(ActivatedMagicState* state, MagicTargets* targets, const Magic* magi
       searchTimer = magic->searchForTargetsInterval;
     }
     if (!targets->preFoundGravityTargets.empty()) pass(true);
-    searchTimer -= step, fallingTimer -= step;
-    state->searchForTargetsDuration -= step, state->attackTime -= step;
+    searchTimer -= step;
+    fallingTimer -= step;
+    state->searchForTargetsDuration -= step;
+    state->attackTime -= step;
     if (state->searchForTargetsDuration <= 0) {
       targets->AllowSearchingForNewTargets = false;
       if (targets->IsWaitingForTargets()) {

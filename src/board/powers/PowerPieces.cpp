@@ -24,7 +24,10 @@ PowerPieceType PowerPieceTypeOf(std::string_view id) {
 std::vector<Coord> LineAttackFormation::GetFormation() const {
   std::vector<Coord> cells{Coord::Zero};
   Coord along = direction == Direction::Horizontal ? Coord::Right : Coord::Up;
-  for (std::int32_t i = 1; i < MAX_DISTANCE; ++i) cells.push_back(along * i), cells.push_back(along * -i);
+  for (std::int32_t i = 1; i < MAX_DISTANCE; ++i) {
+    cells.push_back(along * i);
+    cells.push_back(along * -i);
+  }
   return cells;
 }
 std::vector<Coord> NeighbourAttackFormation::GetFormation() const {

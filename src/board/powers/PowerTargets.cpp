@@ -185,7 +185,10 @@ PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payloa
     PowerTarget place;
     bool found = false;
     gameBoard_.Cells.IterateLocations(OnlyEnabledCells, [&](Coord at) {
-      if (!found && gameBoard_.Cells.HasCell(at, OnlyEnabledCells)) place.targetCoord = at, found = true;
+      if (!found && gameBoard_.Cells.HasCell(at, OnlyEnabledCells)) {
+        place.targetCoord = at;
+        found = true;
+      }
     });
     return place;
   }

@@ -30,7 +30,8 @@ const PieceDefinition& HeadDefinition(const CustomBattleAttackDamage* damage) {
     definition->boardLayer = 0;
     if (damage) {
       auto copy = std::make_shared<CustomBattleAttackDamage>();
-      copy->battleDamage = damage->battleDamage, copy->battleDamageCap = damage->battleDamageCap;
+      copy->battleDamage = damage->battleDamage;
+      copy->battleDamageCap = damage->battleDamageCap;
       definition->components.push_back(copy);
     }
   }

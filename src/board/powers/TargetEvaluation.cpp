@@ -138,7 +138,10 @@ class TargetEvaluatorAvoidBusyPiece final : public Evaluator<TargetEvaluatorAvoi
                               const Piece*) const override {
     return piece->IsBusy() ? penalty : 0;
   }
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("penalty", penalty); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("penalty", penalty);
+  }
   std::int32_t penalty = 0;
 };
 TYPE(TargetEvaluatorAvoidBusyPiece)
@@ -149,7 +152,10 @@ class TargetEvaluatorAvoidPowers final : public Evaluator<TargetEvaluatorAvoidPo
                               const Piece*) const override {
     return piece->GetComponent<Power>() && !goals.IsGoalPiece(piece) ? penalty : 0;
   }
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("penalty", penalty); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("penalty", penalty);
+  }
   std::int32_t penalty = 0;
 };
 TYPE(TargetEvaluatorAvoidPowers)
@@ -161,7 +167,10 @@ class RocketBlockerTargetEvaluator final : public Evaluator<RocketBlockerTargetE
                               const Piece* payload) const override {
     return payload && payload->GetComponent<Rocket>() && piece->GetComponent<RocketBlocker>() ? penalty : 0;
   }
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("penalty", penalty); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("penalty", penalty);
+  }
   std::int32_t penalty = -50;
 };
 TYPE(RocketBlockerTargetEvaluator)

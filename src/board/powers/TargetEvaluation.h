@@ -71,7 +71,10 @@ class TargetEvaluatorGoalPieces final : public Evaluator<TargetEvaluatorGoalPiec
   std::int32_t EvaluateTarget(const Piece* piece, const IGoalClassifier& goals, const Piece* attacker,
                               const Piece* payload) const override;
   std::int32_t GetGoalWeight(std::string_view id) const { return ValueOf(id, baseValue); }
-  void fields(engine::Fields& f) override { TargetEvaluator::fields(f), f("baseValue", baseValue); }
+  void fields(engine::Fields& f) override {
+    TargetEvaluator::fields(f);
+    f("baseValue", baseValue);
+  }
   std::int32_t baseValue = 0;
 };
 

@@ -66,8 +66,14 @@ void ClusterUtility::UpdateClusterInformation(const Cells& cells, const Neighbor
   for (std::size_t i = 0; i < places_.size(); ++i) {
     Place& place = places_[i];
     if (!place.cell) continue;
-    if (place.seen != place.cell->PiecesChanged) place.Look(), moved = true;
-    if (const std::int32_t colour = place.Colour(); colours_[i] != colour) colours_[i] = colour, same = false;
+    if (place.seen != place.cell->PiecesChanged) {
+      place.Look();
+      moved = true;
+    }
+    if (const std::int32_t colour = place.Colour(); colours_[i] != colour) {
+      colours_[i] = colour;
+      same = false;
+    }
   }
   ignored_ = !ignore.empty();
   if (!same) FindClusters(neighbours, ignore);

@@ -105,10 +105,16 @@ class NormalGoalLogicClearAll final : public NormalGoalLogicBase {
         clearAllList(board.Pieces, [this](const Piece* p) { return IsMatch(p); }) {
     auto counts = [](Piece* p) { return !p->States.GetStateImplementing<IGoalTrackingIgnoreState>(); };
     clearAllList.Added.add([this, counts](Piece* p) {
-      if (counts(p)) PieceAdded(p), GoalStateChanged();
+      if (counts(p)) {
+        PieceAdded(p);
+        GoalStateChanged();
+      }
     });
     clearAllList.Removed.add([this, counts](Piece* p) {
-      if (counts(p)) PieceCollected(p), GoalStateChanged();
+      if (counts(p)) {
+        PieceCollected(p);
+        GoalStateChanged();
+      }
     });
   }
   std::int32_t GoalAmountLeft() const override { return clearAllList.Count(); }

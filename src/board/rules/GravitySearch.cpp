@@ -47,10 +47,16 @@ bool GravityDestinationSearcher::TryFindDestination(Piece* piece, bool allowSide
 
 bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool allowSideways, Coord& target) {
   const Cell* cell = piece->GetCell();
-  if (!cell) return target = Coord::Zero, false;
+  if (!cell) {
+    target = Coord::Zero;
+    return false;
+  }
   target = cell->coord;
   Coord down = DirectionOf(cell, direction_);
-  if (const Cell* below = TryFallDown(cell, down)) return target = below->coord, true;
+  if (const Cell* below = TryFallDown(cell, down)) {
+    target = below->coord;
+    return true;
+  }
   if (!allowSideways || !(down == direction_.Direction())) return false;
 
   const Cell *left = cells_.GetAll(cell->coord + down + Coord::Left),
@@ -73,7 +79,8 @@ bool GravityDestinationSearcher::TryFindDestinationStepOne(Piece* piece, bool al
     leftNext_.erase(known);
   else
     leftNext_.push_back(cell);
-  return target = side->coord, true;
+  target = side->coord;
+  return true;
 }
 
 Cell* GravityDestinationSearcher::TryFallDown(const Cell* from, Coord down) const {

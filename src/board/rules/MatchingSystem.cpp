@@ -224,9 +224,12 @@ Coord MatchDestinationFinder::FindBasedOnLastFallFrame(const std::vector<Coord>&
   if (last.empty()) return cluster.at(0);
   if (last.size() == 1) return last[0]->coord;
   float x = 0, y = 0;
-  for (const Cell* cell : last)
-    x += static_cast<float>(cell->coord.x), y += static_cast<float>(cell->coord.y);
-  x /= static_cast<float>(last.size()), y /= static_cast<float>(last.size());
+  for (const Cell* cell : last) {
+    x += static_cast<float>(cell->coord.x);
+    y += static_cast<float>(cell->coord.y);
+  }
+  x /= static_cast<float>(last.size());
+  y /= static_cast<float>(last.size());
   auto whole = [](float v, bool up) { return static_cast<std::int32_t>(up ? std::ceil(v) : std::floor(v)); };
   Coord best;
   float least = -1;
@@ -235,7 +238,10 @@ Coord MatchDestinationFinder::FindBasedOnLastFallFrame(const std::vector<Coord>&
       if ((right && x == std::floor(x)) || (up && y == std::floor(y))) continue;
       Coord candidate{whole(x, right), whole(y, up)}, d = candidate - cluster[0];
       auto distance = static_cast<float>(d.x * d.x + d.y * d.y);
-      if (least < 0 || distance < least) least = distance, best = candidate;
+      if (least < 0 || distance < least) {
+        least = distance;
+        best = candidate;
+      }
     }
   return best;
 }

@@ -226,7 +226,10 @@ bool ShuffleSystem::TryShuffleColourChange() {
   bool enough = false;
   for (auto [colour, count] : counts) {
     if (count >= 1) pool.push_back(colour);
-    if (count >= static_cast<std::int32_t>(shape.size())) target = colour, enough = true;
+    if (count >= static_cast<std::int32_t>(shape.size())) {
+      target = colour;
+      enough = true;
+    }
   }
   if (!enough) target = colours_->GetRandomColorFromColorPool();
 

@@ -81,7 +81,9 @@ SpawnCounters::SpawnCounters(GameBoard& gameBoard, IGoalsTracker& goalsTracker)
 }
 
 void SpawnCounters::OnSpawnedPiece(const SpawnerEntry& entry) {
-  ++total_[&entry], ++thisTurn_[&entry], ++PiecesSpawnedThisTurn;
+  ++total_[&entry];
+  ++thisTurn_[&entry];
+  ++PiecesSpawnedThisTurn;
   if (goalsTracker_.CompletedAllGoals()) ++TotalSpawnedSinceCompletingGoals;
 }
 std::int32_t SpawnCounters::GetSpawnCount(const SpawnerEntry& entry) const {

@@ -27,7 +27,8 @@ Fiber::OnExit withoutInput(GameBoard& board, std::function<void()> also = {}) {
 }
 Step together(Step first, Step second) {
   std::vector<Step> both;
-  both.push_back(std::move(first)), both.push_back(std::move(second));
+  both.push_back(std::move(first));
+  both.push_back(std::move(second));
   return FiberHelper::RunParallel(std::move(both));
 }
 Step nothing() {

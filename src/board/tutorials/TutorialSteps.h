@@ -25,7 +25,9 @@ class TutorialStepWithOverlay : public TutorialStepData {
         f("dvp", NormalizedVerticalPosition);
   }
   void CopyFrom(const TutorialStepWithOverlay& other) {
-    FocusedCells = other.FocusedCells, InputMask = other.InputMask, Text = other.Text;
+    FocusedCells = other.FocusedCells;
+    InputMask = other.InputMask;
+    Text = other.Text;
     NormalizedVerticalPosition = other.NormalizedVerticalPosition;
   }
   float Delay = 0;                  // seconds before anything is shown
@@ -51,7 +53,10 @@ class TutorialStepBooster final : public TutorialStepWithOverlay, public ITutori
 class TutorialStepBattleAttacker final : public TutorialStepWithOverlay {
  public:
   bool HintsEnabled() const override { return true; }
-  void fields(engine::Fields& f) override { TutorialStepWithOverlay::fields(f), f("pieceId", PieceId); }
+  void fields(engine::Fields& f) override {
+    TutorialStepWithOverlay::fields(f);
+    f("pieceId", PieceId);
+  }
   std::string PieceId;
 };
 // A card that introduces a piece.

@@ -27,54 +27,54 @@ bool TutorialDefinition::UsesBoosters() const {
 
 TutorialStepLogicRegistry::TutorialStepLogicRegistry() {
   for (const engine::TypeEntry* type : engine::types::derivedFrom<ITutorialStepLogic>())
-    if (auto logic = engine::types::create<ITutorialStepLogic>(*type)) logics[logic->StepType()] = logic;
+    if (auto logic = engine::types::create<ITutorialStepLogic>(*type)) logics_[logic->StepType()] = logic;
 }
 ITutorialStepLogic* TutorialStepLogicRegistry::GetLogic(const TutorialStepData& step) const {
-  auto found = logics.find(typeid(step));
-  return found == logics.end() ? nullptr : found->second.get();
+  auto found = logics_.find(typeid(step));
+  return found == logics_.end() ? nullptr : found->second.get();
 }
 
 void TutorialRunnerListener::EnableHints(bool on) {
-  if (auto* hints = gameBoard.GetSystem<IHintSystem>()) hints->Enabled = on;
+  if (auto* hints = gameBoard_.GetSystem<IHintSystem>()) hints->Enabled = on;
 }
 
 void TutorialRunner::Start(Steps wanted) {
-  steps = std::move(wanted);
-  logicRegistry = std::make_unique<TutorialStepLogicRegistry>();
-  schedulerFiber.Start(Schedule());
+  steps_ = std::move(wanted);
+  logicRegistry_ = std::make_unique<TutorialStepLogicRegistry>();
+  schedulerFiber_.Start(Schedule());
 }
 void TutorialRunner::Step() {
-  if (schedulerFiber.IsTerminated())
-    isRunning = false;
+  if (schedulerFiber_.IsTerminated())
+    isRunning_ = false;
   else
-    schedulerFiber.Step();
+    schedulerFiber_.Step();
 }
 
 Fibers::Step TutorialRunner::WaitForStableBoard() {
-  gameBoard.Input.DisableInput();
-  co_yield Fiber::OnExit{[board = &gameBoard] { board->Input.EnableInput(); }};
+  gameBoard_.Input.DisableInput();
+  co_yield Fiber::OnExit{[board = &gameBoard_] { board->Input.EnableInput(); }};
   do co_yield Fiber::Wait(2 * BoardTime::DeltaTime());
-  while (!gameBoard.Stability()->IsBoardStable());
+  while (!gameBoard_.Stability()->IsBoardStable());
 }
 
 Fibers::Step TutorialRunner::Schedule() {
-  listener->TutorialStarted();
+  listener_->TutorialStarted();
   // However the lesson ends, the board's hints come back.
-  co_yield Fiber::OnExit{[listener = listener] { listener->TutorialEnded(); }};
+  co_yield Fiber::OnExit{[listener = listener_] { listener->TutorialEnded(); }};
   co_yield WaitForStableBoard();
-  for (const auto& step : steps) {
+  for (const auto& step : steps_) {
     if (!step) continue;
-    listener->TutorialStepStarted(*step);
-    if (ITutorialStepLogic* logic = logicRegistry->GetLogic(*step)) {
+    listener_->TutorialStepStarted(*step);
+    if (ITutorialStepLogic* logic = logicRegistry_->GetLogic(*step)) {
       EnumeratorResult<std::exception_ptr> error;  // a lesson that fails leaves the level to the player
-      co_yield FiberHelper::RunAndCatch(logic->Run(*step, gameBoard, tutorialVisuals), error);
+      co_yield FiberHelper::RunAndCatch(logic->Run(*step, gameBoard_, tutorialVisuals_), error);
       if (error.value()) {
-        engine::logError(SourceOf(gameBoard.LevelData()) +
+        engine::logError(SourceOf(gameBoard_.LevelData()) +
                          ": the lesson ends early: " + engine::describe(error.value()));
         break;
       }
     }
-    listener->TutorialLogicEnded();
+    listener_->TutorialLogicEnded();
     co_yield WaitForStableBoard();
     co_yield nullptr;
   }
@@ -82,8 +82,8 @@ Fibers::Step TutorialRunner::Schedule() {
 
 void SwapTutorialSystem::SetTutorial(const TutorialDefinition* definition, ITutorialVisuals& visuals) {
   if (!definition) return;
-  runner_ = std::make_unique<TutorialRunner>(gameBoard, visuals,
-                                             std::make_shared<TutorialRunnerListener>(gameBoard));
+  runner_ = std::make_unique<TutorialRunner>(gameBoard_, visuals,
+                                             std::make_shared<TutorialRunnerListener>(gameBoard_));
   runner_->Start(definition->Steps);
 }
 

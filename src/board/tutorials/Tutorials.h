@@ -65,7 +65,7 @@ class TutorialStepLogicRegistry final {
   ITutorialStepLogic* GetLogic(const TutorialStepData& step) const;  // null for none
 
  private:
-  std::map<std::type_index, std::shared_ptr<ITutorialStepLogic>> logics;
+  std::map<std::type_index, std::shared_ptr<ITutorialStepLogic>> logics_;
 };
 
 class ITutorialRunnerListener {
@@ -81,18 +81,21 @@ class ITutorialRunnerListener {
 // Hints stay away during a lesson.
 class TutorialRunnerListener final : public ITutorialRunnerListener {
  public:
-  explicit TutorialRunnerListener(GameBoard& gameBoard) : gameBoard(gameBoard) {}
-  void TutorialStarted() override { isRunning = isLogicRunning = true; }
+  explicit TutorialRunnerListener(GameBoard& gameBoard) : gameBoard_(gameBoard) {}
+  void TutorialStarted() override { isRunning_ = isLogicRunning_ = true; }
   void TutorialStepStarted(const TutorialStepData& step) override { EnableHints(step.HintsEnabled()); }
-  void TutorialEnded() override { EnableHints(true), isRunning = false; }
-  bool IsTutorialRunning() const override { return isRunning; }
-  bool IsTutorialLogicRunning() const override { return isLogicRunning; }
-  void TutorialLogicEnded() override { isLogicRunning = false; }
+  void TutorialEnded() override {
+    EnableHints(true);
+    isRunning_ = false;
+  }
+  bool IsTutorialRunning() const override { return isRunning_; }
+  bool IsTutorialLogicRunning() const override { return isLogicRunning_; }
+  void TutorialLogicEnded() override { isLogicRunning_ = false; }
 
  private:
   void EnableHints(bool on);
-  GameBoard& gameBoard;
-  bool isRunning = false, isLogicRunning = false;
+  GameBoard& gameBoard_;
+  bool isRunning_ = false, isLogicRunning_ = false;
 };
 
 class ITutorialRunner {
@@ -107,11 +110,11 @@ class TutorialRunner final : public ITutorialRunner {
  public:
   TutorialRunner(GameBoard& gameBoard, ITutorialVisuals& tutorialVisuals,
                  std::shared_ptr<ITutorialRunnerListener> listener)
-      : tutorialVisuals(tutorialVisuals), listener(std::move(listener)), gameBoard(gameBoard) {}
+      : tutorialVisuals_(tutorialVisuals), listener_(std::move(listener)), gameBoard_(gameBoard) {}
   ~TutorialRunner() override {
-    if (!boardIsGone) schedulerFiber.Terminate();
+    if (!boardIsGone) schedulerFiber_.Terminate();
   }
-  bool IsRunning() const override { return isRunning; }
+  bool IsRunning() const override { return isRunning_; }
   void Start(Steps steps) override;
   void Step() override;
 
@@ -120,19 +123,19 @@ class TutorialRunner final : public ITutorialRunner {
  private:
   Fibers::Step Schedule();
   Fibers::Step WaitForStableBoard();
-  ITutorialVisuals& tutorialVisuals;
-  std::shared_ptr<ITutorialRunnerListener> listener;
-  GameBoard& gameBoard;
-  Steps steps;
-  std::unique_ptr<TutorialStepLogicRegistry> logicRegistry;
-  Fiber schedulerFiber{FiberBucket::Manual};
-  bool isRunning = true;
+  ITutorialVisuals& tutorialVisuals_;
+  std::shared_ptr<ITutorialRunnerListener> listener_;
+  GameBoard& gameBoard_;
+  Steps steps_;
+  std::unique_ptr<TutorialStepLogicRegistry> logicRegistry_;
+  Fiber schedulerFiber_{FiberBucket::Manual};
+  bool isRunning_ = true;
 };
 
 // The lesson of the level's document goes on with the board's steps.
 class SwapTutorialSystem final : public ISystem, public ITickableSystem {
  public:
-  explicit SwapTutorialSystem(GameBoard& gameBoard) : gameBoard(gameBoard) {}
+  explicit SwapTutorialSystem(GameBoard& gameBoard) : gameBoard_(gameBoard) {}
   ~SwapTutorialSystem() override {
     if (runner_) runner_->boardIsGone = true;
   }
@@ -146,7 +149,7 @@ class SwapTutorialSystem final : public ISystem, public ITickableSystem {
   bool Enabled = true;
 
  private:
-  GameBoard& gameBoard;
+  GameBoard& gameBoard_;
   std::unique_ptr<TutorialRunner> runner_;
 };
 

@@ -71,7 +71,8 @@ bool TryCalculateMinMax(const BattleVisualSystem& battleVisualSystem, Vec2 ancho
                         Vec3& min, Vec3& max) {
   const AnchorOnPlane found = Project(battleVisualSystem, anchorSize, boardCamera, camera, root);
   const bool met = found.leftMet && found.rightMet;
-  min = met ? found.left : Vec3{}, max = met ? found.right : Vec3{};
+  min = met ? found.left : Vec3{};
+  max = met ? found.right : Vec3{};
   return met;
 }
 

@@ -34,7 +34,8 @@ std::vector<BattleGridVisualSystem::Column> BattleGridVisualSystem::ColumnsOf(co
 }
 
 void BattleGridVisualSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
-  combined_.Clear(), rectangles_.clear();
+  combined_.Clear();
+  rectangles_.clear();
   // It would lie over the ships of a duel.
   const bool isBattle = gameBoard.GetSystem<BattleTargetSystem>() && !gameBoard.GetSystem<PvpEnemySystem>();
   gridMeshFilter->object()->setActive(isBattle);

@@ -115,7 +115,9 @@ void SpawnHitEffect(VisualBoard& visualBoard, const BoardEffect* hitEffect, Plac
   if (!effect) return;
   Place *place = effect->place(), *before = place->parent();
   place->setParent(&parent);
-  place->setPosition(ray.at(distance)), place->setRotation({}), place->setScale(1);
+  place->setPosition(ray.at(distance));
+  place->setRotation({});
+  place->setScale(1);
   place->setParent(before, Place::Keep::World);
   SetRendererIndex(effect->object()->getBelow<engine::Renderer>(true), stencilIndex);
 }
@@ -127,7 +129,9 @@ void SpawnKnockOutEffect(VisualBoard& visualBoard, const BoardEffect* knockOutEf
   if (!effect) return;
   Place* place = effect->place();
   place->setParent(at);
-  place->setPosition({}), place->setScale(1), place->setRotation({});
+  place->setPosition({});
+  place->setScale(1);
+  place->setRotation({});
   place->setParent(visualBoard.Pool().EffectsParent(), Place::Keep::World);
 }
 

@@ -18,7 +18,8 @@ void DefaultVisualBulletPositioner::PositionBullet(VisualPiece& visualBullet,
 }
 
 void BattleVisualSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   battleTargetSystem_ = gameBoard.GetSystem<DunmereGameBoard::BattleTargetSystem>();
   if (!IsEnabled()) return;
   CreateArena();
@@ -37,7 +38,8 @@ void BattleVisualSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
 
 void BattleVisualSystem::LeaveArena() {
   fiber_.Terminate();
-  stageChanged_.remove(), pieceAdded_.remove();
+  stageChanged_.remove();
+  pieceAdded_.remove();
   arena_ = nullptr;
 }
 

@@ -18,7 +18,10 @@ class VisualClearPowerPieceAbility final : public VisualComponent {
     f("crossFadeNormalizedTime", crossFadeNormalizedTime);
   }
   void OnInitialized() override;
-  void Exit() override { attackStarted_.remove(), warning_.remove(); }
+  void Exit() override {
+    attackStarted_.remove();
+    warning_.remove();
+  }
 
   Ref<Place> originTransform;  // in the sea scene
   Asset<BoardEffect> visualClearPowerPieceEffect;

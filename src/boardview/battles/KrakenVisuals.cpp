@@ -55,7 +55,8 @@ Step KrakenDeathAnimator::FadeOut() {
 }
 
 void KrakenDeathAnimator::RootWillBeReplaced(Object* oldRoot, Object* newRoot) {
-  FollowRoot(animator, oldRoot, newRoot), FollowRoot(diverAnimator, oldRoot, newRoot);
+  FollowRoot(animator, oldRoot, newRoot);
+  FollowRoot(diverAnimator, oldRoot, newRoot);
   FollowRoot(transformToMove, oldRoot, newRoot);
 }
 
@@ -103,7 +104,8 @@ Step KrakenVisuals::PlayRandomAnimations() {
 }
 
 void KrakenVisuals::RootWillBeReplaced(Object* oldRoot, Object* newRoot) {
-  FollowRoot(animator, oldRoot, newRoot), FollowRoot(diverAnimator, oldRoot, newRoot);
+  FollowRoot(animator, oldRoot, newRoot);
+  FollowRoot(diverAnimator, oldRoot, newRoot);
   moveToZeroFiber_.Start(MoveToZero(newRoot->place(), oldRoot->place()->parent(), moveToZeroCurve));
   playRandomAnimationFiber_.Terminate();
   firstHit_.remove();

@@ -38,7 +38,10 @@ class VisualBattleTargetMovement final : public Component, public IVisualBattleT
 class SpriteRendererRect final : public Component {
  public:
   void enabledChanged(bool on) override {
-    if (on) rect_ = object()->rect(), renderer_ = object()->get<engine::SpriteRenderer>();
+    if (on) {
+      rect_ = object()->rect();
+      renderer_ = object()->get<engine::SpriteRenderer>();
+    }
   }
   void late() override {
     if (rect_ && renderer_) renderer_->drawnSize = rect_->size();

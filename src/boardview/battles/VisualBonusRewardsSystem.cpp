@@ -23,7 +23,8 @@ void VisualBonusRewardsSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
 
 void VisualBonusRewardsSystem::SetPanel(Ref<IBonusRewardCollectorPanel> panel,
                                         Ref<Place> targetForRewardVisuals) {
-  bonusRewardCollectorPanel_ = panel, targetForRewardVisuals_ = targetForRewardVisuals;
+  bonusRewardCollectorPanel_ = panel;
+  targetForRewardVisuals_ = targetForRewardVisuals;
   if (hasRewards_ && panel) panel->Show();
 }
 

@@ -106,7 +106,9 @@ bool HitOffsetAnimator::TryFindTargetTransform(Vec2 world, Ref<Place>& transform
     const Vec2 way = node->worldPosition().xy() - world;
     const float distance = engine::dot(way, way);
     if (found && distance >= nearest) continue;
-    found = true, nearest = distance, transform = node;
+    found = true;
+    nearest = distance;
+    transform = node;
   }
   return found;
 }

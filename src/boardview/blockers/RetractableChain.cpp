@@ -19,7 +19,8 @@ void TurnToChain(engine::Place& pivot, RetractableBlockerDirection parentsDirect
     case Left:
       return pivot.setEuler({0, 0, 0});
     case Right:
-      return pivot.setEuler({0, 0, 0}), pivot.setScale({-1, 1, 1});
+      pivot.setEuler({0, 0, 0});
+      return pivot.setScale({-1, 1, 1});
     default:
       return pivot.setEuler({0, 0, 90});
   }

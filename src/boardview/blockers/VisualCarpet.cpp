@@ -20,7 +20,8 @@ void VisualCarpetSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
 }
 
 void VisualCarpetSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
-  added_.remove(), removed_.remove();
+  added_.remove();
+  removed_.remove();
   for (const SandLayer& layer : std::exchange(sandLayers_, {})) layer.TileMesh->Clear();
 }
 

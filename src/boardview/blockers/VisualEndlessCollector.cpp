@@ -75,7 +75,8 @@ void VisualEndlessCollectorSystem::OnGameBoardChange(GameBoard& gameBoard, Visua
 
 void VisualEndlessCollectorSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
   fiberRunner_.Terminate();
-  added_.remove(), collected_.remove();
+  added_.remove();
+  collected_.remove();
 }
 
 const PieceDefinition* VisualEndlessCollectorSystem::GetPieceDefinition(const GameBoard& gameBoard) {

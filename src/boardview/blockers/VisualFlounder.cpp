@@ -32,7 +32,8 @@ void VisualFlounder::AnimateHit() {
 }
 
 void VisualFlounderSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   removed_ = gameBoard.Pieces.PieceRemoved.add([this](Piece* piece) { OnPieceRemoved(*piece); });
 }
 

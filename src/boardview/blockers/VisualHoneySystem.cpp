@@ -182,7 +182,9 @@ void VisualHoneySystem::OnGameBoardChange(GameBoard&, VisualBoard& visualBoard) 
 }
 
 void VisualHoneySystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
-  falling_.reset(), adjacency_.reset(), leafCreator_.reset();
+  falling_.reset();
+  adjacency_.reset();
+  leafCreator_.reset();
 }
 
 }  // namespace DunmereGameBoard

@@ -173,7 +173,8 @@ void VisualRabbitBushSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard
 void VisualRabbitBushSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
   if (repository_)
     for (const auto& visual : repository_->VisualRabbits()) visual->Destroy();
-  animator_.reset(), repository_.reset();
+  animator_.reset();
+  repository_.reset();
 }
 
 void VisualRabbitBushSystem::frame() {

@@ -25,7 +25,8 @@ void VisualSpreadableSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard
 }
 
 void VisualSpreadableSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
-  added_.remove(), removed_.remove();
+  added_.remove();
+  removed_.remove();
   spreaderPieces_.clear();
   tileMesh->Clear();
 }

@@ -19,10 +19,10 @@ class GameObjectPool {
   void AllocateBatch();
   static Step ReturnLater(GameObjectPool* self, Ref<Object> instance, float delay);
 
-  const Object* prefab;
-  std::int32_t batchSize;
-  std::vector<Ref<Object>> instances;
-  FiberRunner fiberRunner;
+  const Object* prefab_;
+  std::int32_t batchSize_;
+  std::vector<Ref<Object>> instances_;
+  FiberRunner fiberRunner_;
 };
 
 namespace LayerHelper {

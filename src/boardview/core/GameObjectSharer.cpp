@@ -14,7 +14,7 @@ void GameObjectSharer::late() {
 }
 
 void GameObjectSharerHandler::InitializeComponent(IGameObjectSharer* newcomer) {
-  auto [stored, isFirst] = storedSharers.try_emplace(newcomer->ID(), newcomer);
+  auto [stored, isFirst] = storedSharers_.try_emplace(newcomer->ID(), newcomer);
   if (isFirst) return;
   Ref<Object> kept = stored->second->Root(), replaced = newcomer->Root();
   if (!kept || !replaced) return;

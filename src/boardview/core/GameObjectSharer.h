@@ -52,15 +52,15 @@ class GameObjectSharerHandler final : public ComponentLifecycleHandler<IGameObje
  public:
   GameObjectSharerHandler() : ComponentLifecycleHandler(InitializationTiming::Creation) {}
   void InitializeComponent(IGameObjectSharer* newcomer) override;
-  void TeardownComponent(IGameObjectSharer* sharer) override { storedSharers.erase(sharer->ID()); }
+  void TeardownComponent(IGameObjectSharer* sharer) override { storedSharers_.erase(sharer->ID()); }
 
  private:
-  std::map<std::string, IGameObjectSharer*> storedSharers;
+  std::map<std::string, IGameObjectSharer*> storedSharers_;
 };
 
 // Keeps the sharing going for as long as the game runs.
 class GameObjectSharingSystem {
-  GameObjectSharerHandler handler;
+  GameObjectSharerHandler handler_;
 };
 
 namespace GameObjectSharerComponentHelper {

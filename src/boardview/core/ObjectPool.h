@@ -10,28 +10,28 @@ class ObjectPool {
  public:
   ObjectPool(std::function<T()> create, std::function<void(const T&)> enable,
              std::function<void(const T&)> disable)
-      : create(std::move(create)), enable(std::move(enable)), disable(std::move(disable)) {}
+      : create_(std::move(create)), enable_(std::move(enable)), disable_(std::move(disable)) {}
 
   // A new object is not told `enable`.
   T Acquire() {
-    if (inactive.empty()) return *active.insert(create()).first;
-    T instance = std::move(inactive.back());
-    inactive.pop_back();
-    enable(instance);
-    return *active.insert(std::move(instance)).first;
+    if (inactive_.empty()) return *active_.insert(create_()).first;
+    T instance = std::move(inactive_.back());
+    inactive_.pop_back();
+    enable_(instance);
+    return *active_.insert(std::move(instance)).first;
   }
   // Only what is in use comes back.
   void Release(const T& instance) {
-    auto at = active.find(instance);
-    if (at == active.end()) return;
-    T back = std::move(active.extract(at).value());
-    disable(back);
-    inactive.push_back(std::move(back));
+    auto at = active_.find(instance);
+    if (at == active_.end()) return;
+    T back = std::move(active_.extract(at).value());
+    disable_(back);
+    inactive_.push_back(std::move(back));
   }
 
  private:
-  std::function<T()> create;
-  std::function<void(const T&)> enable, disable;
-  std::set<T> active;
-  std::vector<T> inactive;
+  std::function<T()> create_;
+  std::function<void(const T&)> enable_, disable_;
+  std::set<T> active_;
+  std::vector<T> inactive_;
 };

@@ -26,7 +26,9 @@ void VisualBoard::Initialize(std::unique_ptr<IVisualBoardPool> pool, engine::Cam
                              std::shared_ptr<const LevelData> levelData,
                              const IPerformanceTierProvider& performanceTierProvider) {
   performanceTierProvider_ = &performanceTierProvider;
-  pool_ = std::move(pool), boardCamera_ = boardCamera, levelData_ = std::move(levelData);
+  pool_ = std::move(pool);
+  boardCamera_ = boardCamera;
+  levelData_ = std::move(levelData);
   swapDetector_ = std::make_unique<SwapDetector>(*this);
   offsetSystem_ = object()->get<IVisualPositionOffsetSystem>();
 }
@@ -35,7 +37,8 @@ void VisualBoard::SetGameBoard(GameBoard& newGameBoard) {
   if (gameBoard_)
     for (VisualSystem* system : object()->getAll<VisualSystem>())
       system->OnGameBoardLeaving(*gameBoard_, *this);
-  added_.remove(), removed_.remove();
+  added_.remove();
+  removed_.remove();
   for (VisualPiece* piece : std::exchange(pieces_, {})) engine::destroyNow(piece->object());
   byPiece_.clear();
   gameBoard_ = &newGameBoard;
@@ -43,7 +46,8 @@ void VisualBoard::SetGameBoard(GameBoard& newGameBoard) {
   neighborCache_->Build();
   auto rows = static_cast<float>(std::max(1, newGameBoard.Cells.Rows())),
        columns = static_cast<float>(std::max(1, newGameBoard.Cells.Columns()));
-  verticalDepthSortIncrement_ = 1 / rows, horizontalDepthSortIncrement_ = -(1 / rows) / columns;
+  verticalDepthSortIncrement_ = 1 / rows;
+  horizontalDepthSortIncrement_ = -(1 / rows) / columns;
   removed_ = newGameBoard.Pieces.PieceRemoved.add(Ref<VisualBoard>(this),
                                                   [this](Piece* piece) { HandlePieceDestroyed(piece); });
   added_ = newGameBoard.Pieces.PieceAdded.add(Ref<VisualBoard>(this),
@@ -156,7 +160,9 @@ Rect VisualBoard::GetBoardRectWithModifiers() const {
   float left = 999, bottom = 999, right = -999, top = -999;
   gameBoard_->Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
     Vec2 at = cell->coord.ToVector2();
-    left = std::min(left, at.x), bottom = std::min(bottom, at.y), right = std::max(right, at.x + 1),
+    left = std::min(left, at.x);
+    bottom = std::min(bottom, at.y);
+    right = std::max(right, at.x + 1);
     top = std::max(top, at.y + 1);
   });
   return {left - 0.5f, bottom - 0.5f, right - left, top - bottom};
@@ -267,10 +273,17 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
   // The pieces may have fallen meanwhile: the move is where they are now.
   if (Cell* now = pieceA->GetCell()) {
     Coord delta = now->coord - info.From;
-    info.From = now->coord, cellA = now;
-    if (!pieceB) info.To = info.To + delta, cellB = cells.Get(info.To, OnlyEnabledCells);
+    info.From = now->coord;
+    cellA = now;
+    if (!pieceB) {
+      info.To = info.To + delta;
+      cellB = cells.Get(info.To, OnlyEnabledCells);
+    }
   }
-  if (pieceB && pieceB->GetCell()) cellB = pieceB->GetCell(), info.To = cellB->coord;
+  if (pieceB && pieceB->GetCell()) {
+    cellB = pieceB->GetCell();
+    info.To = cellB->coord;
+  }
   const auto& formations = SettingsOf<FormationSettings>(board).formations;
   const Piece* other = cellB ? cellB->GetPiece() : nullptr;  // may have fallen into an empty cell meanwhile
   bool valid = pieceA->GetCell() && cellB && !pieceA->IsBusy() && (!other || !other->IsBusy()) &&

@@ -72,18 +72,18 @@ void MagicRay::frame() {
   if (shows)
     Build();
   else
-    progress = 0;
+    progress_ = 0;
 }
 Step MagicRay::Animate(VisualPiece* wanted, float delay, IHapticFeedback* hapticFeedback) {
-  target = wanted;
-  if (target) endPos = place()->pointFromWorld(target->place()->worldPosition()).xy();
+  target_ = wanted;
+  if (target_) endPos_ = place()->pointFromWorld(target_->place()->worldPosition()).xy();
   currentLengthNormalised = currentDistanceNormalised = 0;
   co_yield Fiber::Wait(delay);
   for (float time = 0;; time += engine::environment().delta) {
-    progress = engine::clamp01(time / animationDuration);
-    currentLengthNormalised = LengthAnimation.evaluate(progress);
-    currentDistanceNormalised = DistanceAnimation.evaluate(progress);
-    if (progress >= 1) break;
+    progress_ = engine::clamp01(time / animationDuration);
+    currentLengthNormalised = LengthAnimation.evaluate(progress_);
+    currentDistanceNormalised = DistanceAnimation.evaluate(progress_);
+    if (progress_ >= 1) break;
     co_yield nullptr;
   }
   hapticFeedback->StartHapticFeedback(hapticFeedbackWhenReached);
@@ -91,13 +91,13 @@ Step MagicRay::Animate(VisualPiece* wanted, float delay, IHapticFeedback* haptic
 void MagicRay::Build() {
   Clear();
   if (currentLengthNormalised <= 0) return;
-  if (target) endPos = place()->pointFromWorld(target->place()->worldPosition()).xy();
-  const Vec2 from = StartPos(), head = from + (endPos - from) * engine::clamp01(currentDistanceNormalised),
+  if (target_) endPos_ = place()->pointFromWorld(target_->place()->worldPosition()).xy();
+  const Vec2 from = StartPos(), head = from + (endPos_ - from) * engine::clamp01(currentDistanceNormalised),
              tail = head + (from - head) * engine::clamp01(currentLengthNormalised),
              across = engine::normalized(head);
   MeshHelper mesh(*object()->get<engine::MeshRenderer>()->mesh());
   AddRay(mesh, head, tail, {-across.y, across.x}, quadDist, 0.01f, maxWidth, RayWidthOverLength,
-         tint.withAlpha(alphaCurve.evaluate(progress)));
+         tint.withAlpha(alphaCurve.evaluate(progress_)));
   mesh.Apply();
 }
 

@@ -65,9 +65,9 @@ class MagicRay final : public Component {
 
  private:
   void Build();
-  Ref<VisualPiece> target;
-  Vec2 endPos;
-  float progress = 0;
+  Ref<VisualPiece> target_;
+  Vec2 endPos_;
+  float progress_ = 0;
 };
 
 }  // namespace DunmereGameBoard

@@ -20,7 +20,8 @@ Piece& VisualComponent::Piece() const {
 }
 
 void VisualPiece::Created(DunmereGameBoard::Piece& piece, DunmereGameBoard::VisualBoard& board) {
-  piece_ = &piece, board_ = &board;
+  piece_ = &piece;
+  board_ = &board;
   piece.Busyness.BusyStateChanged.add(Ref<VisualPiece>(this), [this] { OnBusyStateChanged(); });
   for (VisualComponent* c : object()->getAll<VisualComponent>()) c->VisualPieceCreated(this);
   SetUpLanding();
@@ -69,7 +70,8 @@ void VisualPiece::UpdateVisuals() {
     const Vec3 from = glides_  ? thisStep_
                       : moving ? board_->PieceOffset() + Vec3{moving->ComingFrom().ToVector2()}
                                : position;
-    lastStep_ = {from.xy(), position.z}, thisStep_ = position;
+    lastStep_ = {from.xy(), position.z};
+    thisStep_ = position;
     // Through a portal it jumps.
     isBetweenSteps_ = (glides_ || moving) && engine::distance(lastStep_.xy(), position.xy()) < 1;
     glides_ = moving != nullptr;

@@ -33,7 +33,8 @@ class BoardColorableParticles final : public BoardParticleEffect {
     void fields(engine::Fields& f) { f("matchColors", matchColors), f("color", color); }
   };
   void fields(engine::Fields& f) override {
-    BoardParticleEffect::fields(f), f("coloredParticles", coloredParticles), f("colors", colors);
+    BoardParticleEffect::fields(f);
+    f("coloredParticles", coloredParticles), f("colors", colors);
   }
   std::vector<Ref<engine::ParticleSystem>> coloredParticles;
   std::vector<ColorInfo> colors;
@@ -46,7 +47,8 @@ class BoardColorableParticles final : public BoardParticleEffect {
 class BombEffect final : public BoardParticleEffect {
  public:
   void fields(engine::Fields& f) override {
-    BoardParticleEffect::fields(f), f("light", light), f("lightCurve", lightCurve);
+    BoardParticleEffect::fields(f);
+    f("light", light), f("lightCurve", lightCurve);
     f("rippleDelay", rippleDelay), f("rippleStrength", rippleStrength), f("rippleSize", rippleSize);
   }
   Ref<engine::Light2D> light;

@@ -12,7 +12,10 @@ using engine::Ref;
 class CarpetBoardRevealEffect final : public Component {
  public:
   void fields(engine::Fields& f) override { f("sprite1HP", sprite1HP), f("spriteMultiHP", spriteMultiHP); }
-  void SetHP(std::int32_t hp) { sprite1HP->setActive(hp < 2), spriteMultiHP->setActive(hp > 1); }
+  void SetHP(std::int32_t hp) {
+    sprite1HP->setActive(hp < 2);
+    spriteMultiHP->setActive(hp > 1);
+  }
   Ref<Object> sprite1HP, spriteMultiHP;
 };
 

@@ -13,7 +13,8 @@ TYPE(SimpleScalePulsator)
 void SimpleScalePulsator::BeginPulsator(float pulsesPerSecond, float amplitude) {
   if (!pulsate_) originalScale_ = place()->scale();
   elapsed_ = engine::environment().random.value();
-  speed_ = pulsesPerSecond, scaleMultiplier_ = amplitude;
+  speed_ = pulsesPerSecond;
+  scaleMultiplier_ = amplitude;
   pulsate_ = true;
 }
 void SimpleScalePulsator::StopPulsate() {

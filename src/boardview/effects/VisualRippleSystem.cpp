@@ -49,7 +49,8 @@ void VisualRippleSystem::OnGameBoardChange(GameBoard&, VisualBoard& visualBoard)
   const WaterSegments segments{segmentsPerUnit * static_cast<std::int32_t>(std::ceil(board.width + 2)),
                                segmentsPerUnit * static_cast<std::int32_t>(std::ceil(board.height + 2))};
   waterSimulation_ = std::make_shared<WaterSimulation>(segments, damping, waveSpeed);
-  rippleWaterPlane->Start = {0, 0}, rippleWaterPlane->End = segments;
+  rippleWaterPlane->Start = {0, 0};
+  rippleWaterPlane->End = segments;
   rippleWaterPlane->Initialize(waterSimulation_);
   rippleWaterPlane->meshFilter->setEnabled(moving_ = false);
   Place* plane = rippleWaterPlane->place();
@@ -63,7 +64,8 @@ void VisualRippleSystem::MakeGrabPass() {
   if (!camera || camera->get<engine::GrabPass>()) return;
   auto* pass = camera->add<engine::GrabPass>();
   auto* toggler = camera->add<ComponentToggler>();
-  toggler->id = "GrabPass", toggler->Target = pass;
+  toggler->id = "GrabPass";
+  toggler->Target = pass;
 }
 
 // The water moves at half the rate of the steps.

@@ -22,7 +22,8 @@ class BezierAnimatingGoalPiece : public VisualAnimatingGoalPiece {
 class JellyfishAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
  public:
   void fields(engine::Fields& f) override {
-    BezierAnimatingGoalPiece::fields(f), f("skeletal", skeletal), f("collectAnimation", collectAnimation);
+    BezierAnimatingGoalPiece::fields(f);
+    f("skeletal", skeletal), f("collectAnimation", collectAnimation);
   }
   Step Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) override;
   Ref<engine::SkeletalAnimation> skeletal;
@@ -33,7 +34,8 @@ class JellyfishAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
 class EndlessCollectorAnimatingGoalPiece final : public BezierAnimatingGoalPiece {
  public:
   void fields(engine::Fields& f) override {
-    BezierAnimatingGoalPiece::fields(f), f("initialDelay", initialDelay), f("pearlVisuals", pearlVisuals);
+    BezierAnimatingGoalPiece::fields(f);
+    f("initialDelay", initialDelay), f("pearlVisuals", pearlVisuals);
   }
   Step Animate(Vec3 from, Vec3 to, Vec2 goalSize, float delay, VisualGoalInfo info, Done onDone) override;
   float initialDelay = 0.5f;

@@ -13,7 +13,8 @@ TYPE(ColorableAnimatingGoalPiece)
 
 void FlyingCubicBezierGoal::SetControlPoints(Vec3 from, Vec3 to) {
   float flat = engine::distance(from.xy(), to.xy());
-  curve.startPoint = from, curve.endPoint = to;
+  curve.startPoint = from;
+  curve.endPoint = to;
   curve.intermediatePoint =
       from + engine::normalized(directionToFirstIntermediatePoint) * (flat * fromPercentageWeight);
   curve.secondIntermediatePoint = to + engine::normalized(to - from) * (flat * toPercentageWeight);

@@ -27,7 +27,10 @@ class RabbitBushAnimatingGoalPiece final : public VisualAnimatingGoalPiece {
   void Initialize(MatchColors) override {}
   void InitializedFromVisualPiece(VisualPiece* visualPiece) override;
   bool ScaleToCollectGoalArea() const override { return false; }
-  void Enable() override { object()->setActive(true), skeleton->object()->setActive(true); }
+  void Enable() override {
+    object()->setActive(true);
+    skeleton->object()->setActive(true);
+  }
   void Disable() override { skeleton->object()->setActive(false); }
   void late() override {
     if (movementLogic_) movementLogic_->UpdateAfterFrame();

@@ -7,7 +7,10 @@ namespace DunmereGameBoard {
 
 class SimpleSpriteGoalPiece final : public VisualGoalPiece {
  public:
-  void fields(engine::Fields& f) override { VisualGoalPiece::fields(f), f("icon", icon); }
+  void fields(engine::Fields& f) override {
+    VisualGoalPiece::fields(f);
+    f("icon", icon);
+  }
   void Initialize(MatchColors) override { icon->object()->setActive(true); }
   Ref<engine::Image> icon;
 };

@@ -13,12 +13,14 @@ namespace DunmereGameBoard {
 TYPE(VisualCollectGoalsSystem)
 
 void VisualCollectGoalsSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   pool_ = std::make_unique<VisualCollectGoalPool>(*database);
 }
 
 void VisualCollectGoalsSystem::InjectCollectGoalPanel(ICollectGoalPanel* newCollectGoalPanel) {
-  collected_.remove(), added_.remove();
+  collected_.remove();
+  added_.remove();
   panel_ = newCollectGoalPanel;
   if (!panel_ || !gameBoard_) return;
   auto& goals = *gameBoard_->GetSystem<IGoalsTracker>();

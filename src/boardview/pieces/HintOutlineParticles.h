@@ -16,7 +16,8 @@ class HintOutlineParticles final : public Component {
   }
   static constexpr Coord sides[] = {Coord::Up, Coord::Down, Coord::Left, Coord::Right};
   void Setup(Coord cell, const std::vector<Coord>& formation, const VisualBoard& visualBoard) {
-    cell_ = cell, visualBoard_ = &visualBoard;
+    cell_ = cell;
+    visualBoard_ = &visualBoard;
     for (int i = 0; i < 4; ++i)
       if (edges[i])
         edges[i]->object()->setActive(std::ranges::find(formation, cell + sides[i]) == formation.end());

@@ -10,7 +10,8 @@ namespace DunmereGameBoard {
 TYPE(VisualHintSystem)
 
 void VisualHintSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   End();
   CleanUp();
   // A piece that is hinted at must be back in its cell before it is swapped.
@@ -98,7 +99,10 @@ Step VisualHintSystem::Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing,
   co_yield Fiber::OnExit{[=, self = Ref<VisualHintSystem>(this)] {
     for (const auto& p : glowing)
       if (auto* outline = outlineOf(p)) outline->RemoveOutline();
-    if (pivot) pivot->setPosition(restPosition), pivot->setScale(restScale);
+    if (pivot) {
+      pivot->setPosition(restPosition);
+      pivot->setScale(restScale);
+    }
     if (self) self->CleanUp();
   }};
   std::vector<Coord> formation = hint.Formation.empty() ? std::vector{hint.MoveToTarget} : hint.Formation;
@@ -129,7 +133,10 @@ Step VisualHintSystem::Animate(Hint hint, std::vector<Ref<VisualPiece>> glowing,
     co_yield FiberHelper::RunParallel(std::move(parts));
     if (Mesh()) Mesh()->color = meshOffColor;
     FadeOutline(0);
-    if (pivot) pivot->setPosition(restPosition), pivot->setScale(restScale);
+    if (pivot) {
+      pivot->setPosition(restPosition);
+      pivot->setScale(restScale);
+    }
     co_yield Fiber::Wait(hintRepeat);
   }
   lastHintTime_ = engine::environment().real;

@@ -30,7 +30,10 @@ void VisualSkeletalReactions::InitializeGravityAnimation() {
   const std::string name = GetGravityAnimationName();
   if (!skeletal || !skeletal->has(name)) return;
   const auto& events = SkeletalAnimationExtensions::GetEvents(*skeletal, name);
-  if (events.size() >= 2) gravityLoopStartTime_ = events[0].time, gravityLoopEndTime_ = events[1].time;
+  if (events.size() >= 2) {
+    gravityLoopStartTime_ = events[0].time;
+    gravityLoopEndTime_ = events[1].time;
+  }
 }
 
 void VisualSkeletalReactions::frame() {

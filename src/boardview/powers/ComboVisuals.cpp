@@ -52,7 +52,7 @@ class PowerComboEffect final : public BoardEffect {
         f("bottomPieceSpriteRenderer", bottom), f("topPieceSpriteRenderer", top);
     f("spriteEntries", spriteEntries);
   }
-  void Finish() { shouldFinish = true; }
+  void Finish() { shouldFinish_ = true; }
   static bool IsMatchHorizontal(const ComboLogicInput& input) {
     return input.SwappedFrom.y == input.Origin.y;
   }
@@ -64,7 +64,7 @@ class PowerComboEffect final : public BoardEffect {
 
  protected:
   Step AnimationLogic(EffectParameters parameters) override {
-    shouldFinish = false;
+    shouldFinish_ = false;
     if (auto* input = FindParameter<ComboLogicInput>(parameters)) {
       const bool horizontal = IsMatchHorizontal(*input);
       const Piece *lower = input->PieceTo, *upper = input->PieceFrom;
@@ -76,7 +76,7 @@ class PowerComboEffect final : public BoardEffect {
       animationComponent->play("_");
       animationComponent->sample();
     }
-    while (!shouldFinish) co_yield nullptr;
+    while (!shouldFinish_) co_yield nullptr;
   }
 
  private:
@@ -85,7 +85,7 @@ class PowerComboEffect final : public BoardEffect {
       if (entry.id == piece.Definition().id) return entry.sprite;
     return {};
   }
-  bool shouldFinish = false;
+  bool shouldFinish_ = false;
 };
 TYPE(PowerComboEffect)
 
@@ -112,13 +112,13 @@ class BombToRocketEffect final : public BoardEffect {
   void fields(engine::Fields& f) override {
     f("animationComponent", animationComponent), f("playableAssetEntries", playableAssetEntries);
   }
-  void Finish() { shouldFinish = true; }
+  void Finish() { shouldFinish_ = true; }
   Ref<engine::ClipPlayer> animationComponent;
   std::vector<AnimationClipEntry> playableAssetEntries;
 
  protected:
   Step AnimationLogic(EffectParameters parameters) override {
-    shouldFinish = false;
+    shouldFinish_ = false;
     if (auto* info = FindParameter<VisualBombToRocketEffectInfo>(parameters)) {
       place()->setScale(Vec3{info->ShouldBeFlippedHorizontally ? -1.0f : 1.0f,
                              info->ShouldBeFlippedVertically ? -1.0f : 1.0f, 1});
@@ -129,11 +129,11 @@ class BombToRocketEffect final : public BoardEffect {
         animationComponent->play("_");
       }
     }
-    while (!shouldFinish) co_yield nullptr;
+    while (!shouldFinish_) co_yield nullptr;
   }
 
  private:
-  bool shouldFinish = false;
+  bool shouldFinish_ = false;
 };
 TYPE(BombToRocketEffect)
 
@@ -157,7 +157,10 @@ class VisualMagicToMagic final : public VisualCombo<MagicToMagic> {
     if (!magic) co_return;
     int layer = magic->object()->layer();
     Vec3 at = magic->place()->position();
-    if (darkness) darkness->PlaceGameObjectInFront(magic->EffectPivot()), darkness->EnableDarkness();
+    if (darkness) {
+      darkness->PlaceGameObjectInFront(magic->EffectPivot());
+      darkness->EnableDarkness();
+    }
     VisualBoard->Pool().SpawnEffectInstance(buildUpEffect.get(), at - Vec3{0, 0, 12}, layer);
     magic->StartMagicToMagicAnimation(input);
     VisualBoard->SoundPlayer().Play(buildUpSound.get());

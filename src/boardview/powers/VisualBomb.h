@@ -10,7 +10,8 @@ namespace DunmereGameBoard {
 class VisualBomb final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
-    bodyFields(f), f("endEffects", endEffects), f("hapticFeedbackType", hapticFeedbackType),
+    bodyFields(f);
+    f("endEffects", endEffects), f("hapticFeedbackType", hapticFeedbackType),
         f("comboAnimationName", comboAnimationName), f("secondsPerRow", secondsPerRow);
   }
   void OnInitialized() override;

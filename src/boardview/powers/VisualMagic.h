@@ -27,7 +27,9 @@ class MagicShake final : public Component {
 class BoardMagicBallSpinEffect final : public BoardEffect {
  public:
   void StartFollowingBone(Ref<engine::SkeletalRenderer> skeletal, std::string bone, Ref<VisualBoard> board) {
-    skeletal_ = skeletal, bone_ = std::move(bone), board_ = board;
+    skeletal_ = skeletal;
+    bone_ = std::move(bone);
+    board_ = board;
   }
   void Stop();
 

@@ -93,9 +93,11 @@ Step FlyingRocketHeadEffect::Pulse(RocketHead* head, IHapticFeedback* haptics) {
   float timer = 0;
   std::int32_t pulses = 0;
   for (float left = lifeTime; left > 0;) {
-    left -= engine::environment().delta, timer += engine::environment().delta;
+    left -= engine::environment().delta;
+    timer += engine::environment().delta;
     if (timer > feedbackInteral && pulses < maxFeedbackIterations) {
-      timer = 0, ++pulses;
+      timer = 0;
+      ++pulses;
       if (haptics) haptics->StartHapticFeedback(hapticFeedbackType);
     }
     if (head->IsStopped) co_return;

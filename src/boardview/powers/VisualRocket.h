@@ -19,7 +19,8 @@ extern engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> RocketHeadSt
 class VisualRocket final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
-    bodyFields(f), f("headPrefab", headPrefab), f("rocketBody", rocketBody), f("usageEffect", usageEffect),
+    bodyFields(f);
+    f("headPrefab", headPrefab), f("rocketBody", rocketBody), f("usageEffect", usageEffect),
         f("launchSound", launchSound);
   }
   void OnInitialized() override;

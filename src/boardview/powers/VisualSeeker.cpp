@@ -115,11 +115,11 @@ Step VisualSeeker::Logic() {
 }
 
 void SeekerAnimation::frame() {
-  if (state == State::Idle && fiber->IsTerminated()) fiber->Start(PlayAnimation(idleAnimation, true));
-  fiber->Step();
+  if (state_ == State::Idle && fiber_->IsTerminated()) fiber_->Start(PlayAnimation(idleAnimation, true));
+  fiber_->Step();
 }
 Step SeekerAnimation::PlayAnimation(std::string name, bool loop) {
-  currentAnimation = name;
+  currentAnimation_ = name;
   auto rounds = std::make_shared<int>(0);
   auto counting = std::make_shared<engine::ScopedToken>(
       skeletal->set(0, name, loop)->completed.add([rounds] { ++*rounds; }));

@@ -71,15 +71,15 @@ class SeekerAnimation final : public Component {
   enum class State : std::int32_t { Idle = 0 };
   void fields(engine::Fields& f) override { f("skeletal", skeletal), f("idleAnimation", idleAnimation); }
   void frame() override;
-  void destroyed() override { Fiber::TerminateIfAble(fiber); }
+  void destroyed() override { Fiber::TerminateIfAble(fiber_); }
   Ref<engine::SkeletalRenderer> skeletal;
   std::string idleAnimation;
 
  private:
   Step PlayAnimation(std::string name, bool loop);
-  std::shared_ptr<Fiber> fiber = std::make_shared<Fiber>();
-  std::string currentAnimation;
-  State state = State::Idle;
+  std::shared_ptr<Fiber> fiber_ = std::make_shared<Fiber>();
+  std::string currentAnimation_;
+  State state_ = State::Idle;
 };
 
 class VisualSeeker final : public PowerPieceBody {

@@ -35,9 +35,13 @@ void BezierSpline::SetControlPoint(int index, Vec3 point) {
   const Vec3 delta = point - at(index);
   if (index % 3 == 0) {
     if (loop_ && index == 0) {
-      at(1) += delta, at(last - 1) += delta, at(last) = point;
+      at(1) += delta;
+      at(last - 1) += delta;
+      at(last) = point;
     } else if (loop_ && index == last) {
-      at(0) = point, at(1) += delta, at(index - 1) += delta;
+      at(0) = point;
+      at(1) += delta;
+      at(index - 1) += delta;
     } else {
       if (index > 0) at(index - 1) += delta;
       if (index < last) at(index + 1) += delta;
@@ -77,7 +81,8 @@ void BezierSpline::AddCurve() {
   modes_.push_back(modes_.back());
   EnforceMode(ControlPointCount() - 4);
   if (!loop_) return;
-  points_.back() = points_.front(), modes_.back() = modes_.front();
+  points_.back() = points_.front();
+  modes_.back() = modes_.front();
   EnforceMode(0);
 }
 
@@ -113,12 +118,17 @@ void SplineWalker::frame() {
         progress_ = 1;
       else if (mode == SplineWalkerMode::Loop)
         progress_ -= 1;
-      else
-        progress_ = 2 - progress_, goingForward_ = false;
+      else {
+        progress_ = 2 - progress_;
+        goingForward_ = false;
+      }
     }
   } else {
     progress_ -= step;
-    if (progress_ < 0) progress_ = -progress_, goingForward_ = true;
+    if (progress_ < 0) {
+      progress_ = -progress_;
+      goingForward_ = true;
+    }
   }
   const Vec3 at = spline->GetPoint(progress_);
   place()->setPosition(at);

@@ -18,10 +18,18 @@ Mat4 ChainBone::GetMatrix() const {
   return m;
 }
 void ChainBone::CopyFromMatrix(const Mat4& m) {
-  m00 = m.m[0][0], m10 = m.m[0][1], m20 = m.m[0][2];
-  m01 = m.m[1][0], m11 = m.m[1][1], m21 = m.m[1][2];
-  m02 = m.m[2][0], m12 = m.m[2][1], m22 = m.m[2][2];
-  m03 = m.m[3][0], m13 = m.m[3][1], m23 = m.m[3][2];
+  m00 = m.m[0][0];
+  m10 = m.m[0][1];
+  m20 = m.m[0][2];
+  m01 = m.m[1][0];
+  m11 = m.m[1][1];
+  m21 = m.m[1][2];
+  m02 = m.m[2][0];
+  m12 = m.m[2][1];
+  m22 = m.m[2][2];
+  m03 = m.m[3][0];
+  m13 = m.m[3][1];
+  m23 = m.m[3][2];
 }
 
 void BoneVertex::Normalize() {

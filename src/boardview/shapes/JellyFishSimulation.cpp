@@ -16,7 +16,10 @@ void JellyFishHitSimulation::Hit(float dt) {
 void JellyFishHitSimulation::Simulate(float dt) {
   position_ += velocity_ * dt;
   if (position_ < 0) position_ = velocity_ = 0;
-  if (position_ > setup_.maxPosition) position_ = setup_.maxPosition, velocity_ = 0;
+  if (position_ > setup_.maxPosition) {
+    position_ = setup_.maxPosition;
+    velocity_ = 0;
+  }
   velocity_ = (velocity_ + setup_.gravity * engine::environment().delta) * setup_.damping;
 }
 

@@ -93,7 +93,10 @@ std::int32_t ClosestVertex(const std::vector<Vec3>& vertices, Vec3 position) {
   float least = std::numeric_limits<float>::infinity();
   for (std::size_t i = 0; i < vertices.size(); ++i) {
     const Vec3 way = vertices[i] - position;
-    if (dot(way, way) < least) least = dot(way, way), closest = static_cast<std::int32_t>(i);
+    if (dot(way, way) < least) {
+      least = dot(way, way);
+      closest = static_cast<std::int32_t>(i);
+    }
   }
   return closest;
 }

@@ -29,12 +29,16 @@ void ApplyToMeshFlipped(const MeshBuilder& builder, engine::Mesh& mesh) {
 }
 
 void CopyFrom(MeshBuilder& builder, const MeshBuilder& other) {
-  Append(builder.vertices, other.vertices), Append(builder.uvs, other.uvs);
-  Append(builder.colors, other.colors), Append(builder.triangles, other.triangles);
+  Append(builder.vertices, other.vertices);
+  Append(builder.uvs, other.uvs);
+  Append(builder.colors, other.colors);
+  Append(builder.triangles, other.triangles);
 }
 void UpdateFromMesh(MeshBuilder& builder, const engine::Mesh& mesh) {
-  Append(builder.vertices, mesh.vertices()), Append(builder.uvs, mesh.uv());
-  Append(builder.colors, mesh.colors()), Append(builder.triangles, mesh.triangles());
+  Append(builder.vertices, mesh.vertices());
+  Append(builder.uvs, mesh.uv());
+  Append(builder.colors, mesh.colors());
+  Append(builder.triangles, mesh.triangles());
 }
 void FlipTriangles(MeshBuilder& builder) {
   Flip(builder.triangles);

@@ -31,7 +31,12 @@ class SliceInfo {
   struct FloatRectOffset {
     float left = 0, right = 0, top = 0, bottom = 0;
     FloatRectOffset(float l, float r, float b, float t) : left(l), right(r), top(t), bottom(b) {}
-    void Translate(float x, float y) { left += x, right += x, top += y, bottom += y; }
+    void Translate(float x, float y) {
+      left += x;
+      right += x;
+      top += y;
+      bottom += y;
+    }
     std::array<engine::Vec2, 4> AsVectors() const {
       return {{{left, bottom}, {right, bottom}, {left, top}, {right, top}}};
     }

@@ -15,7 +15,8 @@ namespace Extensions = MeshBuilderExtensions;
 
 SquidArmSegment::SquidArmSegment(const engine::Mesh& source) {
   Extensions::UpdateFromMesh(meshBuilder_, source);
-  min_ = source.min(), max_ = source.max();
+  min_ = source.min();
+  max_ = source.max();
   min_.y = 0;
   const Vec3 size = Size();
   if (!(size.x > 0 && size.y > 0 && size.z > 0))
@@ -43,7 +44,8 @@ void SquidArm::RefreshMesh() {
 }
 
 void RiggedSquidArm::CreateBones() {
-  bones_.clear(), squidVertices_.clear();
+  bones_.clear();
+  squidVertices_.clear();
   if (setup_.numBones < 1) return;
   const auto gaps = static_cast<float>(std::max(1, setup_.numBones - 1));
   float z = 0;

@@ -72,10 +72,16 @@ using SquidVertex = BoneVertex;
 class RiggedSquidArm {
  public:
   RiggedSquidArm(SquidArm& squidArm, const RiggedSquidArmSetup& setup) : squidArm_(squidArm), setup_(setup) {}
-  void CreateAndBind() { CreateBones(), BindMesh(); }
+  void CreateAndBind() {
+    CreateBones();
+    BindMesh();
+  }
   void CreateBones();
   void BindMesh();  // throws when a vertex is too far from every bone
-  void Refresh(float splineOffset) { UpdateBones(splineOffset), UpdateVertices(); }
+  void Refresh(float splineOffset) {
+    UpdateBones(splineOffset);
+    UpdateVertices();
+  }
   void UpdateBones(float splineOffset);
   void UpdateVertices();
   std::vector<SquidBoneWeight> FindWeightsFromPosition(Vec3 position) const {

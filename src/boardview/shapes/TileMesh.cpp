@@ -22,13 +22,18 @@ void MeshHelper::AddQuad(Vec2 leftTop, Vec2 rightTop, Vec2 leftBottom, Vec2 righ
 void MeshHelper::Apply() {
   appliedToMesh_ = true;
   mesh_.clear();
-  mesh_.setVertices(Vertices), mesh_.setUv(uvs_), mesh_.setColors(colors_);
+  mesh_.setVertices(Vertices);
+  mesh_.setUv(uvs_);
+  mesh_.setColors(colors_);
   mesh_.setTriangles(triangles_);
 }
 void MeshHelper::Clear() {
   if (std::exchange(appliedToMesh_, false)) {
     mesh_.clear();
-    Vertices.clear(), uvs_.clear(), triangles_.clear(), colors_.clear();
+    Vertices.clear();
+    uvs_.clear();
+    triangles_.clear();
+    colors_.clear();
   }
 }
 void MeshHelper::SetColor(engine::Color c) {
@@ -41,7 +46,10 @@ namespace {
 constexpr std::array<int, 15> permutations{13, 14, 7, 11, 2, 3, 1, 6, 10, 15, 5, 9, 8, 12, 4};
 
 void Corners4(Vec2 (&uv)[4], float u0, float v0, float u1, float v1) {
-  uv[0] = {u0, v0}, uv[1] = {u1, v0}, uv[2] = {u0, v1}, uv[3] = {u1, v1};
+  uv[0] = {u0, v0};
+  uv[1] = {u1, v0};
+  uv[2] = {u0, v1};
+  uv[3] = {u1, v1};
 }
 
 engine::MeshRenderer* RendererOf(const Component* c) {
@@ -107,8 +115,10 @@ void TileMesh::Build(const std::vector<Point>& occupants, const RevealDeltas* re
       right = left + progress * (right - left);
     } else if (progress < 1) {
       float x = (left + right) / 2, y = (bottom + top) / 2;
-      left = x + progress * (left - x), right = x + progress * (right - x),
-      bottom = y + progress * (bottom - y), top = y + progress * (top - y);
+      left = x + progress * (left - x);
+      right = x + progress * (right - x);
+      bottom = y + progress * (bottom - y);
+      top = y + progress * (top - y);
     }
     Corners4(uv, 0.259f, 0.509f, 0.49f, 0.74f);
     helper.AddQuad(left - 0.5f, bottom - 0.5f, right - 0.5f, top - 0.5f, uv, &white);

@@ -24,7 +24,8 @@ int TransformSpline::SegmentAt(float& t) const {
 // The tangents of inner nodes lie along the line through their neighbours.
 float TransformSpline::UpdateCurve(float t) {
   const int i = SegmentAt(t);
-  c_.start = Point(i), c_.end = Point(i + 1);
+  c_.start = Point(i);
+  c_.end = Point(i + 1);
   const float reach = engine::distance(c_.start, c_.end) * curvature;
   c_.startTangent = c_.start + (i > 0 ? engine::normalized(c_.end - Point(i - 1)) * reach
                                       : (c_.end - c_.start) * curvature);
@@ -56,10 +57,14 @@ void TransformSpline::GetRollAndScale(float t, float& roll, Vec3& scale, Quat& r
     return found ? *found : plain;
   };
   const int count = place()->childCount();
-  roll = 0, scale = {1, 1, 1}, rotation = {};
+  roll = 0;
+  scale = {1, 1, 1};
+  rotation = {};
   if (count == 0) return;
   if (count == 1) {
-    roll = node(0).Roll, scale = node(0).Scale, rotation = place()->child(0)->rotation();
+    roll = node(0).Roll;
+    scale = node(0).Scale;
+    rotation = place()->child(0)->rotation();
     return;
   }
   const int i = SegmentAt(t);

@@ -28,7 +28,9 @@ void Rotate(VerletParticle2d& particle, Vec2 about, float sine, float cosine) {
 
 void VerletAngleConstraint::SetParticles(VerletParticle2d& left, VerletParticle2d& center,
                                          VerletParticle2d& right) {
-  Left = &left, Center = &center, Right = &right;
+  Left = &left;
+  Center = &center;
+  Right = &right;
   RestingAngle = Angle();
 }
 float VerletAngleConstraint::Angle() const {

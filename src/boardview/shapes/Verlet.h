@@ -21,7 +21,11 @@ struct VerletParticle2d {
 struct VerletSpring2d {
   VerletSpring2d() = default;
   VerletSpring2d(VerletParticle2d& a, VerletParticle2d& b) { SetParticles(a, b); }
-  void SetParticles(VerletParticle2d& a, VerletParticle2d& b) { A = &a, B = &b, CalculateRestLength(); }
+  void SetParticles(VerletParticle2d& a, VerletParticle2d& b) {
+    A = &a;
+    B = &b;
+    CalculateRestLength();
+  }
   void CalculateRestLength() { RestLength = engine::distance(A->Position, B->Position); }
   void Reset() { Tension = 0; }
   void Solve();
@@ -75,7 +79,11 @@ struct VerletParticle {
 struct VerletSpring {
   VerletSpring() = default;
   VerletSpring(VerletParticle& a, VerletParticle& b) { SetParticles(a, b); }
-  void SetParticles(VerletParticle& a, VerletParticle& b) { A = &a, B = &b, CalculateRestLength(); }
+  void SetParticles(VerletParticle& a, VerletParticle& b) {
+    A = &a;
+    B = &b;
+    CalculateRestLength();
+  }
   void CalculateRestLength() { RestLength = engine::distance(A->Position, B->Position); }
   void Reset() { Tension = 0; }
   void Solve();

@@ -21,7 +21,8 @@ void needCommands(const engine::DrawList* cmd) {
 }
 Material materialOf(std::string shader, Material::Blend blend) {
   Material made;
-  made.shader = std::move(shader), made.blend = blend;
+  made.shader = std::move(shader);
+  made.blend = blend;
   return made;
 }
 
@@ -181,7 +182,8 @@ CharacterShadowsRenderPass::Values CharacterShadowsRenderPass::Effective() const
            DebugOverrideScreenSpaceShadowMaskSize >= 0 ? DebugOverrideScreenSpaceShadowMaskSize
                                                        : s.screenSpaceShadowMapSize,
            DebugOverrideBlurOffset > 0 ? DebugOverrideBlurOffset : s.blurOffset};
-  v.size = std::max(1, v.size), v.downscale = std::clamp(v.downscale, 1, v.size);
+  v.size = std::max(1, v.size);
+  v.downscale = std::clamp(v.downscale, 1, v.size);
   v.maskSize = std::max(1, v.maskSize);
   return v;
 }
@@ -189,7 +191,8 @@ CharacterShadowsRenderPass::Values CharacterShadowsRenderPass::Effective() const
 void CharacterShadowsRenderPass::Configure(DrawList* cmd, const Camera&) {
   needCommands(cmd);
   const Values v = Effective();
-  blurMaterialHorizontal_.set("_BlurOffset", v.offset), blurMaterialVertical_.set("_BlurOffset", v.offset);
+  blurMaterialHorizontal_.set("_BlurOffset", v.offset);
+  blurMaterialVertical_.set("_BlurOffset", v.offset);
   screenSpaceShadowMask_ = Texture::temporary(v.maskSize, v.maskSize);
   screenSpaceShadowMap_ = Texture::temporary(v.size, v.size, false);
   // Held before the next one is taken, so that both are never the same.
@@ -222,7 +225,9 @@ void CharacterShadowsRenderPass::Execute(DrawList* cmd, const Camera& camera) {
 
 void CharacterShadowsRenderPass::FrameCleanup(DrawList* cmd) {
   needCommands(cmd);
-  screenSpaceShadowMask_.reset(), screenSpaceShadowMap_.reset(), blurTexture_.reset();
+  screenSpaceShadowMask_.reset();
+  screenSpaceShadowMap_.reset();
+  blurTexture_.reset();
   Properties::global().set("_CharacterShadowMap", Texture::white());
   Properties::global().set("_CharacterShadowMask", Texture::white());
 }

@@ -17,7 +17,8 @@ TYPE(VisualBoardRevealSettings)
 TYPE(VisualBoardRevealSystem)
 
 void VisualBoardRevealSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   settings_ = object()->get<VisualBoardRevealSettings>();
   regionSystem_ = gameBoard.GetSystem<LevelRegionSystem>();
   hasRevealed_ = false;
@@ -67,7 +68,8 @@ void VisualBoardRevealSystem::HidePieces() {
     for (auto* animator : visual->object()->getAllBelow<IVisualPieceRevealAnimator>()) animator->HidePiece();
     visual->place()->setScale(0);
     Coord at = piece->GetCell()->coord;
-    minX_ = std::min(minX_, at.x), maxX_ = std::max(maxX_, at.x);
+    minX_ = std::min(minX_, at.x);
+    maxX_ = std::max(maxX_, at.x);
     piecesToReveal_.push_back({visual, at});
   }
 }

@@ -35,7 +35,8 @@ void BoardSurroundMaskMesh::Clear() {
 }
 
 void VisualBoardSpawnMask::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   EnableSpawnMask();
   changed_ = gameBoard.Cells.EnabledCellsChanged.add(Ref<Component>(this), [this] { Rebuild(); });
   Rebuild();

@@ -47,7 +47,8 @@ void VisualCellHighlightSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBo
 }
 
 void VisualCellHighlightSystem::OnGameBoardLeaving(GameBoard&, VisualBoard&) {
-  attacked_.remove(), merging_.remove();
+  attacked_.remove();
+  merging_.remove();
   for (std::size_t i = animatingHighlights_.size(); i-- > 0;) Free(i);
 }
 

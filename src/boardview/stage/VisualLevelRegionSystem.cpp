@@ -16,7 +16,8 @@ namespace DunmereGameBoard {
 TYPE(VisualLevelRegionSystem)
 
 void VisualLevelRegionSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  gameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  gameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   levelRegionSystem_ = gameBoard.GetSystem<LevelRegionSystem>();
   visualBoardCamera_ = object()->get<VisualBoardCamera>();
   if (levelRegionSystem_)

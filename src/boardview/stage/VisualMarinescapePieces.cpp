@@ -43,7 +43,8 @@ void Hang(const MarinescapePiece& piece, Place& pivot, const Object& positioner)
 }  // namespace
 
 void VisualMarinescapePiecesSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
-  currentGameBoard_ = &gameBoard, visualBoard_ = &visualBoard;
+  currentGameBoard_ = &gameBoard;
+  visualBoard_ = &visualBoard;
   RemovePieces();  // of the stage before
   const auto* data = gameBoard.LevelData().GetData<MarinescapePieces>();
   if (!data) return;

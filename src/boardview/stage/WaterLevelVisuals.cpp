@@ -51,7 +51,8 @@ void Water2DMesh::BuildMesh() {
 
 void Water2DMesh::frame() {
   if (!springLine_) return;
-  springLine_->coefficient = stiffness, springLine_->damping = damping;
+  springLine_->coefficient = stiffness;
+  springLine_->damping = damping;
   springLine_->propagateFactor = propagation;
   springLine_->Step(engine::environment().delta);
   const float scrolled = static_cast<float>(engine::environment().real) * offsetSpeed;

@@ -32,7 +32,7 @@ class IRequestFactory {
 
 class RequestFactory final : public IRequestFactory {
  public:
-  explicit RequestFactory(ICloudRequestRunner& runner) : cloudRequestRunner(runner) {}
+  explicit RequestFactory(ICloudRequestRunner& runner) : cloudRequestRunner_(runner) {}
 #define ENDPOINT(Name, Path, Mode, Parameters, Result)                                 \
   std::shared_ptr<ICloudRequest<Result>> Create##Name##Request(Parameters requestBody, \
                                                                RequestPriority requestPriority) override;
@@ -40,7 +40,7 @@ class RequestFactory final : public IRequestFactory {
 #undef ENDPOINT
 
  private:
-  ICloudRequestRunner& cloudRequestRunner;
+  ICloudRequestRunner& cloudRequestRunner_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::Api

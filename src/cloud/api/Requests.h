@@ -58,30 +58,30 @@ template <class Result>
 class CloudRequest : public ICloudRequest<Result> {
  public:
   CloudRequest(ICloudRequestRunner& runner, engine::Value parameters, RequestPriority priority)
-      : RequestPriority(priority), cloudRequestRunner(runner), parametersBody(std::move(parameters)) {}
+      : RequestPriority(priority), cloudRequestRunner_(runner), parametersBody_(std::move(parameters)) {}
 
   Step Execute() override {
     if (executed_)
       throw engine::Error(
           "This request has already been executed. Create a new instance to run another request!");
     executed_ = true;
-    return cloudRequestRunner.ExecuteRequest(
-        std::string(Endpoint()), parametersBody, RequestPriority, AuthenticationMode(),
-        [] { return std::make_shared<CloudResponse<Result>>(); }, result);
+    return cloudRequestRunner_.ExecuteRequest(
+        std::string(Endpoint()), parametersBody_, RequestPriority, AuthenticationMode(),
+        [] { return std::make_shared<CloudResponse<Result>>(); }, result_);
   }
   const ICloudResponseGeneric<Result>& GetResponse() const override {
-    if (!result.value()) throw engine::NullReferenceError("This request has no response yet");
-    return dynamic_cast<const ICloudResponseGeneric<Result>&>(*result.value());
+    if (!result_.value()) throw engine::NullReferenceError("This request has no response yet");
+    return dynamic_cast<const ICloudResponseGeneric<Result>&>(*result_.value());
   }
   virtual std::string_view Endpoint() const = 0;
   virtual RequestManagement::AuthenticationMode AuthenticationMode() const = 0;
   RequestManagement::RequestPriority RequestPriority;
 
  private:
-  ICloudRequestRunner& cloudRequestRunner;
-  engine::Value parametersBody;
+  ICloudRequestRunner& cloudRequestRunner_;
+  engine::Value parametersBody_;
   bool executed_ = false;
-  ResponseHolder result;
+  ResponseHolder result_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement
@@ -99,6 +99,6 @@ class CloudRequest : public ICloudRequest<Result> {
   };                                                                                                         \
   std::shared_ptr<ICloudRequest<Result>> RequestFactory::Create##Name##Request(                              \
       Parameters requestBody, RequestPriority requestPriority) {                                             \
-    return std::make_shared<Name##Request>(cloudRequestRunner,                                               \
+    return std::make_shared<Name##Request>(cloudRequestRunner_,                                              \
                                            JsonSerializer::ObjectToHashtable(requestBody), requestPriority); \
   }

@@ -10,16 +10,16 @@ namespace QuellarModules::QuellarCloud::RequestManagement {
 class CloudRequestConfiguration final {
  public:
   CloudRequestConfiguration(const ISystemInfo& systemInfo, std::string cloudUrl, std::string sharedGameSecret)
-      : Host(std::move(cloudUrl)), SharedGameSecret(std::move(sharedGameSecret)), systemInfo(systemInfo) {}
+      : Host(std::move(cloudUrl)), SharedGameSecret(std::move(sharedGameSecret)), systemInfo_(systemInfo) {}
 
   const std::string Host, SharedGameSecret;
-  std::string PackageName() const { return systemInfo.GetPackageName(); }
+  std::string PackageName() const { return systemInfo_.GetPackageName(); }
   std::int32_t VersionCode() const;  // 0 when it is no number
-  std::string VersionName() const { return systemInfo.GetVersionName(); }
-  std::string DeviceUid() const { return systemInfo.GetDeviceId(); }
+  std::string VersionName() const { return systemInfo_.GetVersionName(); }
+  std::string DeviceUid() const { return systemInfo_.GetDeviceId(); }
 
  private:
-  const ISystemInfo& systemInfo;
+  const ISystemInfo& systemInfo_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

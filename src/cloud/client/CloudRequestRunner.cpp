@@ -55,21 +55,22 @@ Step CloudRequestRunner::ExecuteRequest(std::string endpoint, engine::Value para
     Log::Info(LogCategory, [&] { return fmt::format(fmt::runtime(text), endpoint, NameOf(priority)); });
   };
   log("Starting request for '{0}' with priority '{1}'");
-  if (mode != AuthenticationMode::None && !repository.GetAuthenticationProvider(mode).IsAvailable()) {
+  if (mode != AuthenticationMode::None && !repository_.GetAuthenticationProvider(mode).IsAvailable()) {
     Log::Warning(LogCategory, [&] {
       return fmt::format(
           "Authentication unavailable for endpoint '{0}'. '{1}' is required for this endpoint!", endpoint,
           NameOf(mode));
     });
     std::shared_ptr<ICloudResponse> response = emptyResponse();
-    co_yield responseFiller.FillResponse(response, nullptr, "Authentication unavailable, request aborted...");
+    co_yield responseFiller_.FillResponse(response, nullptr,
+                                          "Authentication unavailable, request aborted...");
     result.set(response);
     co_return;
   }
   EnumeratorResult<RequestQueueData> ticket;
-  co_yield Fiber::OnExit{[this, ticket] { requestQueue.RequestDone(ticket); }};
+  co_yield Fiber::OnExit{[this, ticket] { requestQueue_.RequestDone(ticket); }};
   log("Request '{0}' entering queue with priority '{1}'");
-  co_yield requestQueue.WaitForTurn(priority, ticket);
+  co_yield requestQueue_.WaitForTurn(priority, ticket);
   log("Request '{0}' completed queue with priority '{1}'");
   for (int attempt = 0; attempt < 2; attempt++) {
     if (attempt) Log::Info(LogCategory, [&] { return "Retrying request " + endpoint; });
@@ -83,18 +84,18 @@ Step CloudRequestRunner::Attempt(std::string endpoint, engine::Value parameters,
                                  AuthenticationMode mode,
                                  std::function<std::shared_ptr<ICloudResponse>()> emptyResponse,
                                  ResponseHolder result) {
-  const std::string url = configuration.Host + endpoint;
-  const engine::Table body = requestBuilder.GetRequestBody(parameters, endpoint);
-  const std::string postData = requestBuilder.GetPostData(body);
-  const HeaderTable headers = requestBuilder.GetHeaders(mode, endpoint, body);
+  const std::string url = configuration_.Host + endpoint;
+  const engine::Table body = requestBuilder_.GetRequestBody(parameters, endpoint);
+  const std::string postData = requestBuilder_.GetPostData(body);
+  const HeaderTable headers = requestBuilder_.GetHeaders(mode, endpoint, body);
   OnRequestStarted(RequestInfo{url, body});
 
   EnumeratorResult<std::shared_ptr<ICloudWebRequest>> sent;
-  co_yield processor.Run(url, postData, headers, priority, sent);
+  co_yield processor_.Run(url, postData, headers, priority, sent);
   std::shared_ptr<ICloudWebRequest> webRequest = sent.value();
-  if (!installId.IsSet()) SetInstallIdFromHeaderCommand{installId}.Execute(webRequest.get());
+  if (!installId_.IsSet()) SetInstallIdFromHeaderCommand{installId_}.Execute(webRequest.get());
   std::shared_ptr<ICloudResponse> response = emptyResponse();
-  co_yield responseFiller.FillResponse(response, webRequest, "");
+  co_yield responseFiller_.FillResponse(response, webRequest, "");
   result.set(response);
   OnHeadersReceived(ResponseInfo{url, response, webRequest});
 
@@ -107,7 +108,7 @@ Step CloudRequestRunner::Attempt(std::string endpoint, engine::Value parameters,
                      "Request '{0}' completed with failure, response return code: '{1}', error: '{2}'",
                      endpoint, code, response->GetErrorInfo());
   });
-  resultHandler.HandleResponse(*response, endpoint);
+  resultHandler_.HandleResponse(*response, endpoint);
 }
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

@@ -16,14 +16,14 @@ class CloudRequestRunner final : public ICloudRequestRunner {
                      IRequestQueue& requestQueue, ICloudRequestResultHandler& resultHandler,
                      IResponseFiller& responseFiller, const IAuthenticationProviderRepository& repository,
                      ICloudRequestProcessor& processor, IInstallId& installId)
-      : configuration(configuration),
-        requestBuilder(requestBuilder),
-        requestQueue(requestQueue),
-        resultHandler(resultHandler),
-        responseFiller(responseFiller),
-        repository(repository),
-        processor(processor),
-        installId(installId) {}
+      : configuration_(configuration),
+        requestBuilder_(requestBuilder),
+        requestQueue_(requestQueue),
+        resultHandler_(resultHandler),
+        responseFiller_(responseFiller),
+        repository_(repository),
+        processor_(processor),
+        installId_(installId) {}
 
   Step ExecuteRequest(std::string endpoint, engine::Value parameters, RequestPriority priority,
                       AuthenticationMode mode, std::function<std::shared_ptr<ICloudResponse>()> emptyResponse,
@@ -34,14 +34,14 @@ class CloudRequestRunner final : public ICloudRequestRunner {
                AuthenticationMode mode, std::function<std::shared_ptr<ICloudResponse>()> emptyResponse,
                ResponseHolder result);
 
-  const CloudRequestConfiguration& configuration;
-  IRequestBuilder& requestBuilder;
-  IRequestQueue& requestQueue;
-  ICloudRequestResultHandler& resultHandler;
-  IResponseFiller& responseFiller;
-  const IAuthenticationProviderRepository& repository;
-  ICloudRequestProcessor& processor;
-  IInstallId& installId;
+  const CloudRequestConfiguration& configuration_;
+  IRequestBuilder& requestBuilder_;
+  IRequestQueue& requestQueue_;
+  ICloudRequestResultHandler& resultHandler_;
+  IResponseFiller& responseFiller_;
+  const IAuthenticationProviderRepository& repository_;
+  ICloudRequestProcessor& processor_;
+  IInstallId& installId_;
 };
 
 // Takes over the installation's id from an answer that names one.

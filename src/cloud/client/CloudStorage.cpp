@@ -50,25 +50,25 @@ std::string WebClientWrapper::DownloadData(const std::string& url) {
 void Uploader::Upload(const std::string& filename, const std::string& data) {
   if (filename.empty()) throw engine::ArgumentError("Filename cannot be null or empty");
   if (data.empty()) throw engine::ArgumentError("Data must not be empty");
-  const std::string url = locations.GetS3Url(filename), date = dateNow();
-  const std::string toSign = fmt::format("PUT\n\n{}\n\nx-amz-date:{}\n/{}/{}", CONTENT_TYPE, date, bucket,
-                                         locations.GetBucketFileName(filename));
-  const std::string signature = engine::codecs::toBase64(engine::codecs::hmacSha1(secret, toSign));
+  const std::string url = locations_.GetS3Url(filename), date = dateNow();
+  const std::string toSign = fmt::format("PUT\n\n{}\n\nx-amz-date:{}\n/{}/{}", CONTENT_TYPE, date, bucket_,
+                                         locations_.GetBucketFileName(filename));
+  const std::string signature = engine::codecs::toBase64(engine::codecs::hmacSha1(secret_, toSign));
   try {
-    webClient.UploadData(url, "PUT",
-                         {{"Authorization", "AWS " + key + ":" + signature},
-                          {"x-amz-date", date},
-                          {"Content-Type", CONTENT_TYPE}},
-                         data);
+    webClient_.UploadData(url, "PUT",
+                          {{"Authorization", "AWS " + key_ + ":" + signature},
+                           {"x-amz-date", date},
+                           {"Content-Type", CONTENT_TYPE}},
+                          data);
   } catch (const std::exception& error) {
     throw CloudStorage::UploadFailedException(filename, url, error.what());
   }
 }
 
 std::string Downloader::Download(const std::string& filename) {
-  const std::string url = locations.GetS3Url(filename);
+  const std::string url = locations_.GetS3Url(filename);
   try {
-    return webClient.DownloadData(url);
+    return webClient_.DownloadData(url);
   } catch (const std::exception& error) {
     throw CloudStorage::DownloadFailedException(filename, url, error.what());
   }

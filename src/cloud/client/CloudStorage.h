@@ -70,41 +70,41 @@ class Uploader final : public CloudStorage::ICloudStorageUploader {
   static constexpr const char* CONTENT_TYPE = "application/octet-stream";
   Uploader(std::string key, std::string secret, std::string bucket, Locations locations,
            IWebClient& webClient)
-      : key(std::move(key)),
-        secret(std::move(secret)),
-        bucket(std::move(bucket)),
-        locations(std::move(locations)),
-        webClient(webClient) {}
+      : key_(std::move(key)),
+        secret_(std::move(secret)),
+        bucket_(std::move(bucket)),
+        locations_(std::move(locations)),
+        webClient_(webClient) {}
   void Upload(const std::string& filename, const std::string& data) override;
 
  private:
-  std::string key, secret, bucket;
-  Locations locations;
-  IWebClient& webClient;
+  std::string key_, secret_, bucket_;
+  Locations locations_;
+  IWebClient& webClient_;
 };
 class Downloader final : public CloudStorage::ICloudStorageDownloader {
  public:
   Downloader(Locations locations, IWebClient& webClient)
-      : locations(std::move(locations)), webClient(webClient) {}
+      : locations_(std::move(locations)), webClient_(webClient) {}
   std::string Download(const std::string& filename) override;
 
  private:
-  Locations locations;
-  IWebClient& webClient;
+  Locations locations_;
+  IWebClient& webClient_;
 };
 class AmazonS3Storage final : public CloudStorage::ICloudStorage {
  public:
   AmazonS3Storage(CloudStorage::ICloudStorageUploader& uploader,
                   CloudStorage::ICloudStorageDownloader& downloader)
-      : uploader(uploader), downloader(downloader) {}
+      : uploader_(uploader), downloader_(downloader) {}
   void Upload(const std::string& filename, const std::string& data) override {
-    uploader.Upload(filename, data);
+    uploader_.Upload(filename, data);
   }
-  std::string Download(const std::string& filename) override { return downloader.Download(filename); }
+  std::string Download(const std::string& filename) override { return downloader_.Download(filename); }
 
  private:
-  CloudStorage::ICloudStorageUploader& uploader;
-  CloudStorage::ICloudStorageDownloader& downloader;
+  CloudStorage::ICloudStorageUploader& uploader_;
+  CloudStorage::ICloudStorageDownloader& downloader_;
 };
 
 struct AmazonS3System {

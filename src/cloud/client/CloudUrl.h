@@ -43,14 +43,14 @@ class ICloudUrlProvider {
 class CloudUrlProvider final : public ICloudUrlProvider {
  public:
   CloudUrlProvider(std::string cloudUrl, const IPersistableCloudUrlCache& cache)
-      : cloudUrl(std::move(cloudUrl)), cache(cache) {}
+      : cloudUrl_(std::move(cloudUrl)), cache_(cache) {}
   std::string GetCloudUrl() const override {
-    return cache.GetCloudUrl().empty() ? cloudUrl : cache.GetCloudUrl();
+    return cache_.GetCloudUrl().empty() ? cloudUrl_ : cache_.GetCloudUrl();
   }
 
  private:
-  std::string cloudUrl;
-  const IPersistableCloudUrlCache& cache;
+  std::string cloudUrl_;
+  const IPersistableCloudUrlCache& cache_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::CloudUrlProviding

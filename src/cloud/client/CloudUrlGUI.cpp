@@ -12,15 +12,19 @@ TYPE(CloudUrlGUI)
 
 void CloudUrlGUI::started() {
   auto* camera = Object::create("Camera", place())->add<Camera>();
-  camera->depth = 1000, camera->layerMask = 0;  // it sees its canvas alone
+  camera->depth = 1000;
+  camera->layerMask = 0;  // it sees its canvas alone
   Object* screen = Object::createRect("Screen", place());
   screen->add<Canvas>()->setCamera(camera);  // without a scaler: one unit is a pixel
 
   auto* bar = Object::createRect("Bar", screen->place())->add<Image>();
-  bar->setColor(backgroundColor), bar->takesHits = false;
+  bar->setColor(backgroundColor);
+  bar->takesHits = false;
   auto* label = Object::createRect("Label", bar->place())->add<Text>();
-  label->setColor({1, 0, 0, 1}), label->takesHits = false;
-  label->setSize(16), label->setText("Current cloud url: " + CloudUrl);
+  label->setColor({1, 0, 0, 1});
+  label->takesHits = false;
+  label->setSize(16);
+  label->setText("Current cloud url: " + CloudUrl);
   const Vec2 size = label->preferredSize();
   label->rect()->setSize(size);
   bar->rect()->setAnchors({0.05f, 0.8f}, {0.05f, 0.8f});

@@ -16,17 +16,18 @@ class CloudWebRequest final : public ICloudWebRequest {
   void Send() override { answer_ = engine::web::send(std::move(request_)); }
   bool IsDone() const override { return disposed_ || (answer_ && answer_->done()); }
   std::string GetError() const override {
-    return error.find_first_not_of(" \t\r\n") == std::string::npos ? std::string() : error;
+    return error_.find_first_not_of(" \t\r\n") == std::string::npos ? std::string() : error_;
   }
-  const std::string& GetText() const override { return text; }
-  HeaderTable GetResponseHeaders() const override { return responseHeaders; }
+  const std::string& GetText() const override { return text_; }
+  HeaderTable GetResponseHeaders() const override { return responseHeaders_; }
   void Dispose() override {
     disposed_ = true;
     if (answer_ && answer_->done()) {
-      error = answer_->error(), text = answer_->bytes();
+      error_ = answer_->error();
+      text_ = answer_->bytes();
       for (auto [name, value] : answer_->headers()) {
         std::transform(name.begin(), name.end(), name.begin(), ::tolower);
-        responseHeaders[name] = value;
+        responseHeaders_[name] = value;
       }
     }
     answer_.reset();
@@ -36,8 +37,8 @@ class CloudWebRequest final : public ICloudWebRequest {
   engine::web::Request request_;
   std::shared_ptr<engine::web::Answer> answer_;
   bool disposed_ = false;
-  std::string error, text;
-  HeaderTable responseHeaders;
+  std::string error_, text_;
+  HeaderTable responseHeaders_;
 };
 
 }  // namespace
@@ -59,10 +60,10 @@ std::int64_t RequestTimeoutSettings::GetTimeout(RequestPriority priority) const 
 Step CloudRequestProcessor::Run(std::string url, std::string postData, HeaderTable headers,
                                 RequestPriority requestPriority,
                                 EnumeratorResult<std::shared_ptr<ICloudWebRequest>> enumeratorResult) {
-  const std::int64_t deadline = clock.UtcNow().ticks + settings.GetTimeout(requestPriority);
-  std::shared_ptr<ICloudWebRequest> request = factory.Create(url, postData, headers);
+  const std::int64_t deadline = clock_.UtcNow().ticks + settings_.GetTimeout(requestPriority);
+  std::shared_ptr<ICloudWebRequest> request = factory_.Create(url, postData, headers);
   request->Send();
-  while (!request->IsDone() && clock.UtcNow().ticks < deadline) co_yield nullptr;
+  while (!request->IsDone() && clock_.UtcNow().ticks < deadline) co_yield nullptr;
   enumeratorResult.set(request->IsDone() ? request : nullptr);
   request->Dispose();
 }

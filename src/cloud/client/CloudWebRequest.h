@@ -60,14 +60,14 @@ class CloudRequestProcessor final : public ICloudRequestProcessor {
  public:
   CloudRequestProcessor(RequestTimeoutSettings settings, ICloudWebRequestFactory& factory,
                         const IQuellarDateTime& clock)
-      : settings(std::move(settings)), factory(factory), clock(clock) {}
+      : settings_(std::move(settings)), factory_(factory), clock_(clock) {}
   Step Run(std::string url, std::string postData, HeaderTable headers, RequestPriority requestPriority,
            EnumeratorResult<std::shared_ptr<ICloudWebRequest>> enumeratorResult) override;
 
  private:
-  RequestTimeoutSettings settings;
-  ICloudWebRequestFactory& factory;
-  const IQuellarDateTime& clock;
+  RequestTimeoutSettings settings_;
+  ICloudWebRequestFactory& factory_;
+  const IQuellarDateTime& clock_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

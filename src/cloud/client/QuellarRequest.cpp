@@ -72,20 +72,20 @@ FACTORY(StandardWebRequestFactory, false)
 #undef FACTORY
 
 QuellarRequest::QuellarRequest(IWebRequestFactory& factory, QuellarRequestConfiguration configuration)
-    : factory(factory), configuration_(std::move(configuration)) {
+    : factory_(factory), configuration_(std::move(configuration)) {
   if (configuration_.maxRequests < 1) throw engine::Error("maxRequests has to be 1 or higher!");
   disposal_ = Fiber::Create(DisposeRequests());
 }
 
 Step QuellarRequest::Run(std::string url, Callback callback, RequestPriority priority) {
-  return RunRequest([this, url] { return factory.CreateRequest(url); }, priority, std::move(callback));
+  return RunRequest([this, url] { return factory_.CreateRequest(url); }, priority, std::move(callback));
 }
 Step QuellarRequest::Run(std::string url, Form form, Callback callback, RequestPriority priority) {
-  return RunRequest([this, url, form] { return factory.CreateRequest(url, form); }, priority,
+  return RunRequest([this, url, form] { return factory_.CreateRequest(url, form); }, priority,
                     std::move(callback));
 }
 Step QuellarRequest::Run(std::string url, std::string postData, Callback callback, RequestPriority priority) {
-  return RunRequest([this, url, postData] { return factory.CreateRequest(url, postData); }, priority,
+  return RunRequest([this, url, postData] { return factory_.CreateRequest(url, postData); }, priority,
                     std::move(callback));
 }
 Step QuellarRequest::Run(std::string url, std::string postData, Headers headers, Callback callback,
@@ -94,7 +94,7 @@ Step QuellarRequest::Run(std::string url, std::string postData, Headers headers,
 }
 Step QuellarRequest::Run(std::string url, std::string postData, Headers headers, RequestPriority priority,
                          Callback callback) {
-  return RunRequest([this, url, postData, headers] { return factory.CreateRequest(url, postData, headers); },
+  return RunRequest([this, url, postData, headers] { return factory_.CreateRequest(url, postData, headers); },
                     priority, std::move(callback));
 }
 
@@ -103,8 +103,8 @@ Step QuellarRequest::RunRequest(Make make, RequestPriority priority, Callback ca
   while (IsPaused()) co_yield nullptr;
   RequestEnteredQueue(id);
   if (priority != RequestPriority::Interactive) {
-    while (requestsRunning >= configuration_.maxRequests) co_yield nullptr;
-    requestsRunning++;
+    while (requestsRunning_ >= configuration_.maxRequests) co_yield nullptr;
+    requestsRunning_++;
   }
   std::shared_ptr<IWebRequest> request = make();
   RequestStarted(id);
@@ -132,23 +132,23 @@ Step QuellarRequest::RunRequest(Make make, RequestPriority priority, Callback ca
 }
 
 void QuellarRequest::Exit(std::shared_ptr<IWebRequest> request, RequestPriority priority) {
-  requestsToDispose.push_back(std::move(request));
-  if (priority != RequestPriority::Interactive) requestsRunning--;
+  requestsToDispose_.push_back(std::move(request));
+  if (priority != RequestPriority::Interactive) requestsRunning_--;
 }
 
 Step QuellarRequest::DisposeRequests() {
   for (;; co_yield nullptr) {
     while (IsPaused()) co_yield nullptr;
-    auto done = std::find_if(requestsToDispose.begin(), requestsToDispose.end(),
+    auto done = std::find_if(requestsToDispose_.begin(), requestsToDispose_.end(),
                              [](const auto& request) { return request->IsDone(); });
-    if (done == requestsToDispose.end()) continue;
+    if (done == requestsToDispose_.end()) continue;
     QuellarLogging::Log::Info(LogCategory, [&] {
       const std::string error = (*done)->Error();
       return "Disposing request after natural completion. URL=" + (*done)->Url() +
              (error.empty() ? "" : ", error=" + error);
     });
     (*done)->Dispose();
-    requestsToDispose.erase(done);
+    requestsToDispose_.erase(done);
   }
 }
 

@@ -109,10 +109,10 @@ class QuellarRequest final : public IQuellarRequest, public IRequestEvents {
   Step DisposeRequests();
   bool IsPaused() const { return configuration_.pauseRequests && configuration_.pauseRequests(); }
   void Exit(std::shared_ptr<IWebRequest> request, RequestPriority priority);
-  IWebRequestFactory& factory;
+  IWebRequestFactory& factory_;
   QuellarRequestConfiguration configuration_;
-  std::int32_t requestsRunning = 0;
-  std::vector<std::shared_ptr<IWebRequest>> requestsToDispose;
+  std::int32_t requestsRunning_ = 0;
+  std::vector<std::shared_ptr<IWebRequest>> requestsToDispose_;
   std::shared_ptr<Fiber> disposal_;
 };
 

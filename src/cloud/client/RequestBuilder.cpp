@@ -40,7 +40,7 @@ bool startsWithMatch(std::string_view text, std::string_view pattern) {
 }  // namespace
 
 std::int32_t CloudRequestConfiguration::VersionCode() const {
-  const std::string text = systemInfo.GetVersionCode();
+  const std::string text = systemInfo_.GetVersionCode();
   std::int32_t code = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), code);
   return error == std::errc() && end == text.data() + text.size() ? code : 0;
@@ -54,19 +54,19 @@ bool EndpointWildcardMatcher::IsMatch(std::string_view actualUrl, std::string_vi
 
 std::string SignatureHasher::GetHashedSignature(const NonceBodyPart& nonceBodyPart) const {
   return engine::codecs::toHex(
-             engine::codecs::hmacSha256(systemInfo.GetSignature(),
-                                        systemInfo.GetDeviceId() + std::to_string(nonceBodyPart.CNonce)))
+             engine::codecs::hmacSha256(systemInfo_.GetSignature(),
+                                        systemInfo_.GetDeviceId() + std::to_string(nonceBodyPart.CNonce)))
       .substr(0, 32);
 }
 
 NonceBodyPart RequestBodyPartFactory::GetNonceBodyPart() {
-  return {state.GetNonceSession(), state.GetNonceValue(), random.Range(0, 2147483647)};
+  return {state_.GetNonceSession(), state_.GetNonceValue(), random_.Range(0, 2147483647)};
 }
 
 ContextBodyPart RequestBodyPartFactory::GetContextBodyPart(const NonceBodyPart& nonceBodyPart) {
-  return {{configuration.PackageName(), configuration.VersionCode(), configuration.VersionName(),
-           configuration.DeviceUid(), signatureHasher.GetHashedSignature(nonceBodyPart),
-           buildProperties.GetBuildId(), installId.Get()}};
+  return {{configuration_.PackageName(), configuration_.VersionCode(), configuration_.VersionName(),
+           configuration_.DeviceUid(), signatureHasher_.GetHashedSignature(nonceBodyPart),
+           buildProperties_.GetBuildId(), installId_.Get()}};
 }
 
 engine::Table ContextDecorator::GetContextDecorationData() const {
@@ -101,32 +101,32 @@ std::string SharedSecretGenerator::Generate(AuthenticationMode authenticationMod
     return std::pair(engine::codecs::toUtf8(wide.substr(0, middle)),
                      engine::codecs::toUtf8(wide.substr(middle)));
   };
-  auto own = halves(repository.GetAuthenticationProvider(authenticationMode).GetSecretPart());
-  auto shared = halves(configuration.SharedGameSecret);
-  return own.first + shared.first + state.GetNonceValue() + own.second + shared.second;
+  auto own = halves(repository_.GetAuthenticationProvider(authenticationMode).GetSecretPart());
+  auto shared = halves(configuration_.SharedGameSecret);
+  return own.first + shared.first + state_.GetNonceValue() + own.second + shared.second;
 }
 
 std::string RequestSignature::Calculate(const std::string& url, const std::string& json,
                                         AuthenticationMode authenticationMode) const {
   return engine::codecs::toHex(
-      engine::codecs::hmacSha256(sharedSecretGenerator.Generate(authenticationMode), url + json));
+      engine::codecs::hmacSha256(sharedSecretGenerator_.Generate(authenticationMode), url + json));
 }
 
 engine::Table RequestBuilder::GetRequestBody(const engine::Value& parameters, const std::string& endPoint) {
   engine::Table body;
   addAll(body, parameters);
-  const NonceBodyPart nonce = partFactory.GetNonceBodyPart();
+  const NonceBodyPart nonce = partFactory_.GetNonceBodyPart();
   addAll(body, JsonSerializer::ObjectToHashtable(nonce));
 
-  const engine::Value part = JsonSerializer::ObjectToHashtable(partFactory.GetContextBodyPart(nonce));
+  const engine::Value part = JsonSerializer::ObjectToHashtable(partFactory_.GetContextBodyPart(nonce));
   engine::Table context;
   if (const engine::Value* own = body.find("context"))
     addAll(context, *own);  // the record's own; its tables belong to the request and stay as they are
   addAll(context, part["context"]);
-  addAll(context, contextDecorator.GetContextDecorationData());
+  addAll(context, contextDecorator_.GetContextDecorationData());
   body.set("context", std::move(context));
 
-  for (const IRequestMetaDataDecorator* decorator : registry.GetProviders(endPoint))
+  for (const IRequestMetaDataDecorator* decorator : registry_.GetProviders(endPoint))
     body.set(decorator->GetMetaDataKey(), decorator->GetMetaDataValue(endPoint));
   return body;
 }
@@ -140,7 +140,7 @@ HeaderTable RequestBuilder::GetHeaders(AuthenticationMode authenticationMode, co
   HeaderTable headers{{"Content-Type", "application/json"}};
   if (authenticationMode != AuthenticationMode::None)
     headers["x-cloud-signature"] =
-        signature.Calculate(endPoint, GetPostData(requestBody), authenticationMode);
+        signature_.Calculate(endPoint, GetPostData(requestBody), authenticationMode);
   return headers;
 }
 

@@ -51,11 +51,11 @@ class ISignatureHasher {
 };
 class SignatureHasher final : public ISignatureHasher {
  public:
-  explicit SignatureHasher(const ISystemInfo& systemInfo) : systemInfo(systemInfo) {}
+  explicit SignatureHasher(const ISystemInfo& systemInfo) : systemInfo_(systemInfo) {}
   std::string GetHashedSignature(const NonceBodyPart& nonceBodyPart) const override;
 
  private:
-  const ISystemInfo& systemInfo;
+  const ISystemInfo& systemInfo_;
 };
 
 class IRequestBodyPartFactory {
@@ -69,22 +69,22 @@ class RequestBodyPartFactory final : public IRequestBodyPartFactory {
   RequestBodyPartFactory(const CloudRequestConfiguration& configuration, const IServerInformation& state,
                          Random::IRandom& random, const IBuildProperties& buildProperties,
                          const ISignatureHasher& signatureHasher, const IInstallId& installId)
-      : configuration(configuration),
-        state(state),
-        random(random),
-        buildProperties(buildProperties),
-        signatureHasher(signatureHasher),
-        installId(installId) {}
+      : configuration_(configuration),
+        state_(state),
+        random_(random),
+        buildProperties_(buildProperties),
+        signatureHasher_(signatureHasher),
+        installId_(installId) {}
   NonceBodyPart GetNonceBodyPart() override;
   ContextBodyPart GetContextBodyPart(const NonceBodyPart& nonceBodyPart) override;
 
  private:
-  const CloudRequestConfiguration& configuration;
-  const IServerInformation& state;
-  Random::IRandom& random;
-  const IBuildProperties& buildProperties;
-  const ISignatureHasher& signatureHasher;
-  const IInstallId& installId;
+  const CloudRequestConfiguration& configuration_;
+  const IServerInformation& state_;
+  Random::IRandom& random_;
+  const IBuildProperties& buildProperties_;
+  const ISignatureHasher& signatureHasher_;
+  const IInstallId& installId_;
 };
 
 // Another module's member of the context, asked for every body. An empty key or value adds nothing.
@@ -148,13 +148,13 @@ class SharedSecretGenerator final : public ISharedSecretGenerator {
  public:
   SharedSecretGenerator(const CloudRequestConfiguration& configuration, const IServerInformation& state,
                         const IAuthenticationProviderRepository& repository)
-      : configuration(configuration), state(state), repository(repository) {}
+      : configuration_(configuration), state_(state), repository_(repository) {}
   std::string Generate(AuthenticationMode authenticationMode) const override;
 
  private:
-  const CloudRequestConfiguration& configuration;
-  const IServerInformation& state;
-  const IAuthenticationProviderRepository& repository;
+  const CloudRequestConfiguration& configuration_;
+  const IServerInformation& state_;
+  const IAuthenticationProviderRepository& repository_;
 };
 
 class IRequestSignature {
@@ -165,12 +165,12 @@ class IRequestSignature {
 };
 class RequestSignature final : public IRequestSignature {
  public:
-  explicit RequestSignature(const ISharedSecretGenerator& generator) : sharedSecretGenerator(generator) {}
+  explicit RequestSignature(const ISharedSecretGenerator& generator) : sharedSecretGenerator_(generator) {}
   std::string Calculate(const std::string& url, const std::string& json,
                         AuthenticationMode authenticationMode) const override;
 
  private:
-  const ISharedSecretGenerator& sharedSecretGenerator;
+  const ISharedSecretGenerator& sharedSecretGenerator_;
 };
 
 class IRequestBuilder {
@@ -185,20 +185,20 @@ class RequestBuilder final : public IRequestBuilder {
  public:
   RequestBuilder(const IRequestMetaDataDecoratorRegistry& registry, const IRequestSignature& signature,
                  IRequestBodyPartFactory& partFactory, const IContextDecorator& contextDecorator)
-      : registry(registry),
-        signature(signature),
-        partFactory(partFactory),
-        contextDecorator(contextDecorator) {}
+      : registry_(registry),
+        signature_(signature),
+        partFactory_(partFactory),
+        contextDecorator_(contextDecorator) {}
   engine::Table GetRequestBody(const engine::Value& parameters, const std::string& endPoint) override;
   std::string GetPostData(const engine::Table& requestBody) const override;
   HeaderTable GetHeaders(AuthenticationMode authenticationMode, const std::string& endPoint,
                          const engine::Table& requestBody) const override;
 
  private:
-  const IRequestMetaDataDecoratorRegistry& registry;
-  const IRequestSignature& signature;
-  IRequestBodyPartFactory& partFactory;
-  const IContextDecorator& contextDecorator;
+  const IRequestMetaDataDecoratorRegistry& registry_;
+  const IRequestSignature& signature_;
+  IRequestBodyPartFactory& partFactory_;
+  const IContextDecorator& contextDecorator_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

@@ -6,12 +6,12 @@
 namespace QuellarModules::QuellarCloud::RequestManagement::RequestInterception {
 
 bool DeviceRegistrationRequestGate::CanBeProcessed(const std::string& endpoint) const {
-  return EndpointWildcardMatcher::IsMatch(endpoint, "/devices/*/create-or-update") || installId.IsSet();
+  return EndpointWildcardMatcher::IsMatch(endpoint, "/devices/*/create-or-update") || installId_.IsSet();
 }
 
 CloudRequestRunnerInterceptor::CloudRequestRunnerInterceptor(ICloudRequestRunner& runner,
                                                              const IDeviceRegistrationRequestGate& gate)
-    : cloudRequestRunner(runner), requestGate(gate) {
+    : cloudRequestRunner_(runner), requestGate_(gate) {
   runner.OnHeadersReceived.add([this](const ResponseInfo& info) { OnHeadersReceived(info); });
   runner.OnRequestStarted.add([this](const RequestInfo& info) { OnRequestStarted(info); });
 }
@@ -19,8 +19,8 @@ CloudRequestRunnerInterceptor::CloudRequestRunnerInterceptor(ICloudRequestRunner
 Step CloudRequestRunnerInterceptor::ExecuteRequest(
     std::string endpoint, engine::Value parameters, RequestPriority priority, AuthenticationMode mode,
     std::function<std::shared_ptr<ICloudResponse>()> emptyResponse, ResponseHolder result) {
-  if (deviceRegistrator && !requestGate.CanBeProcessed(endpoint)) co_yield deviceRegistrator->Register();
-  co_yield cloudRequestRunner.ExecuteRequest(endpoint, parameters, priority, mode, emptyResponse, result);
+  if (deviceRegistrator_ && !requestGate_.CanBeProcessed(endpoint)) co_yield deviceRegistrator_->Register();
+  co_yield cloudRequestRunner_.ExecuteRequest(endpoint, parameters, priority, mode, emptyResponse, result);
 }
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement::RequestInterception

@@ -18,11 +18,11 @@ class IDeviceRegistrationRequestGate {
 };
 class DeviceRegistrationRequestGate final : public IDeviceRegistrationRequestGate {
  public:
-  explicit DeviceRegistrationRequestGate(const IInstallId& installId) : installId(installId) {}
+  explicit DeviceRegistrationRequestGate(const IInstallId& installId) : installId_(installId) {}
   bool CanBeProcessed(const std::string& endpoint) const override;
 
  private:
-  const IInstallId& installId;
+  const IInstallId& installId_;
 };
 
 // The runner that everybody uses: registers the device first where a request would go out without an
@@ -30,15 +30,15 @@ class DeviceRegistrationRequestGate final : public IDeviceRegistrationRequestGat
 class CloudRequestRunnerInterceptor final : public ICloudRequestRunner {
  public:
   CloudRequestRunnerInterceptor(ICloudRequestRunner& runner, const IDeviceRegistrationRequestGate& gate);
-  void SetDeviceRegistrator(IClientDeviceRegistrator* registrator) { deviceRegistrator = registrator; }
+  void SetDeviceRegistrator(IClientDeviceRegistrator* registrator) { deviceRegistrator_ = registrator; }
   Step ExecuteRequest(std::string endpoint, engine::Value parameters, RequestPriority priority,
                       AuthenticationMode mode, std::function<std::shared_ptr<ICloudResponse>()> emptyResponse,
                       ResponseHolder result) override;
 
  private:
-  ICloudRequestRunner& cloudRequestRunner;
-  const IDeviceRegistrationRequestGate& requestGate;
-  IClientDeviceRegistrator* deviceRegistrator = nullptr;
+  ICloudRequestRunner& cloudRequestRunner_;
+  const IDeviceRegistrationRequestGate& requestGate_;
+  IClientDeviceRegistrator* deviceRegistrator_ = nullptr;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement::RequestInterception
@@ -55,14 +55,14 @@ class IDeviceRegistratorPropertyInjector {
 class DeviceRegistratorPropertyInjector final : public IDeviceRegistratorPropertyInjector {
  public:
   using Interceptor = RequestManagement::RequestInterception::CloudRequestRunnerInterceptor;
-  explicit DeviceRegistratorPropertyInjector(Interceptor& interceptor) : interceptor(interceptor) {}
+  explicit DeviceRegistratorPropertyInjector(Interceptor& interceptor) : interceptor_(interceptor) {}
   void SetDeviceRegistrator(
       RequestManagement::RequestInterception::IClientDeviceRegistrator* deviceRegistrator) override {
-    interceptor.SetDeviceRegistrator(deviceRegistrator);
+    interceptor_.SetDeviceRegistrator(deviceRegistrator);
   }
 
  private:
-  Interceptor& interceptor;
+  Interceptor& interceptor_;
 };
 
 }  // namespace QuellarModules::QuellarCloud

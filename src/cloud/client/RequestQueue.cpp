@@ -8,7 +8,7 @@
 namespace QuellarModules::QuellarCloud::RequestManagement {
 
 bool RequestPriorityQueue::Remove(RequestPriority requestPriority, const std::string& requestId) {
-  std::list<std::string>& ids = priorityQueue[requestPriority];
+  std::list<std::string>& ids = priorityQueue_[requestPriority];
   auto found = std::find(ids.begin(), ids.end(), requestId);
   if (found == ids.end()) return false;
   ids.erase(found);
@@ -16,7 +16,7 @@ bool RequestPriorityQueue::Remove(RequestPriority requestPriority, const std::st
 }
 
 bool RequestPriorityQueue::IsNextRequest(const std::string& requestId) const {
-  for (const auto& [priority, ids] : priorityQueue)
+  for (const auto& [priority, ids] : priorityQueue_)
     if (!ids.empty()) return ids.front() == requestId;
   return false;
 }
@@ -24,9 +24,9 @@ bool RequestPriorityQueue::IsNextRequest(const std::string& requestId) const {
 Step RequestQueue::WaitForTurn(RequestPriority priority, EnumeratorResult<RequestQueueData> requestData) {
   const std::string id = engine::codecs::randomGuid();
   requestData.set({id, priority});
-  co_yield Fiber::OnTerminate{[this, priority, id] { requestPriorityQueue.Remove(priority, id); }};
-  requestPriorityQueue.Enqueue(priority, id);
-  while (!requestPriorityQueue.IsNextRequest(id)) co_yield nullptr;
+  co_yield Fiber::OnTerminate{[this, priority, id] { requestPriorityQueue_.Remove(priority, id); }};
+  requestPriorityQueue_.Enqueue(priority, id);
+  while (!requestPriorityQueue_.IsNextRequest(id)) co_yield nullptr;
 }
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

@@ -27,13 +27,13 @@ class IRequestPriorityQueue {
 class RequestPriorityQueue final : public IRequestPriorityQueue {
  public:
   void Enqueue(RequestPriority requestPriority, const std::string& requestId) override {
-    priorityQueue[requestPriority].push_back(requestId);
+    priorityQueue_[requestPriority].push_back(requestId);
   }
   bool Remove(RequestPriority requestPriority, const std::string& requestId) override;
   bool IsNextRequest(const std::string& requestId) const override;
 
  private:
-  std::map<RequestPriority, std::list<std::string>, std::greater<>> priorityQueue;
+  std::map<RequestPriority, std::list<std::string>, std::greater<>> priorityQueue_;
 };
 
 class IRequestQueue {
@@ -47,14 +47,14 @@ class IRequestQueue {
 // Requests of one priority run one after another; what the player waits for goes ahead of the rest.
 class RequestQueue final : public IRequestQueue {
  public:
-  explicit RequestQueue(IRequestPriorityQueue& queue) : requestPriorityQueue(queue) {}
+  explicit RequestQueue(IRequestPriorityQueue& queue) : requestPriorityQueue_(queue) {}
   Step WaitForTurn(RequestPriority priority, EnumeratorResult<RequestQueueData> requestData) override;
   void RequestDone(const RequestQueueData& requestQueueData) override {
-    requestPriorityQueue.Remove(requestQueueData.RequestPriority, requestQueueData.RequestId);
+    requestPriorityQueue_.Remove(requestQueueData.RequestPriority, requestQueueData.RequestId);
   }
 
  private:
-  IRequestPriorityQueue& requestPriorityQueue;
+  IRequestPriorityQueue& requestPriorityQueue_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

@@ -106,34 +106,34 @@ std::string withoutSecrets(std::string body) {
 
 void Nonce::HandleNonceData(const CloudResponseObject& data) {
   if (!data.Nonce || data.Nonce->Session.empty() || data.Nonce->Value.empty()) return;
-  persistedStateHandler.SetNonceSession(data.Nonce->Session);
-  persistedStateHandler.SetNonceValue(data.Nonce->Value);
+  persistedStateHandler_.SetNonceSession(data.Nonce->Session);
+  persistedStateHandler_.SetNonceValue(data.Nonce->Value);
 }
 
 void ServerTime::HandleServerTime(const CloudResponseObject& data) {
   if (data.ServerTime == 0) return;
-  persistedStateHandler.SetServerTime(data.ServerTime);
-  persistedStateHandler.SetServerTimeReceived(std::int32_t(DateTimeExtensions::ToUtcEpoch(clock.UtcNow())));
+  persistedStateHandler_.SetServerTime(data.ServerTime);
+  persistedStateHandler_.SetServerTimeReceived(std::int32_t(DateTimeExtensions::ToUtcEpoch(clock_.UtcNow())));
   ServerTimeUpdated(data.ServerTime);
 }
 
 CloudRequestResultHandler::CloudRequestResultHandler(const IErrorMessages& errorMessages, INonce& nonce,
                                                      IServerTime& serverTime)
-    : errorMessages(errorMessages), nonce(nonce), serverTime(serverTime) {
+    : errorMessages_(errorMessages), nonce_(nonce), serverTime_(serverTime) {
   serverTime.ServerTimeUpdated.add([this](std::int32_t time) { ServerTimeUpdated(time); });
 }
 
 void CloudRequestResultHandler::HandleResponse(const ICloudResponse& response, const std::string& endpoint) {
   if (const CloudResponseObject* envelope = response.GetDataAsObject()) {
-    nonce.HandleNonceData(*envelope);
+    nonce_.HandleNonceData(*envelope);
     if (const engine::Table* metaData = envelope->MetaData.asTable(); metaData && !metaData->empty())
       MetaDataReceived(envelope->MetaData, endpoint);
-    serverTime.HandleServerTime(*envelope);
+    serverTime_.HandleServerTime(*envelope);
   }
   const ReturnCode code = response.GetReturnCode();
   if (std::int32_t(code) >= 0) return;
   auto text = [&] {
-    return endpoint + " - " + errorMessages.GetErrorMessage(code, withoutSecrets(response.Body()));
+    return endpoint + " - " + errorMessages_.GetErrorMessage(code, withoutSecrets(response.Body()));
   };
   if (code == ReturnCode::AuthenticationFailedInvalidNonce)
     QuellarLogging::Log::Info(Logging::LogCategory, text);

@@ -50,9 +50,9 @@ class CloudRequestResultHandler final : public ICloudRequestResultHandler, publi
   void HandleResponse(const ICloudResponse& response, const std::string& endpoint) override;
 
  private:
-  const IErrorMessages& errorMessages;
-  INonce& nonce;
-  IServerTime& serverTime;
+  const IErrorMessages& errorMessages_;
+  INonce& nonce_;
+  IServerTime& serverTime_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

@@ -67,11 +67,11 @@ class INonce {
 };
 class Nonce final : public INonce {
  public:
-  explicit Nonce(IPersistedStateHandler& handler) : persistedStateHandler(handler) {}
+  explicit Nonce(IPersistedStateHandler& handler) : persistedStateHandler_(handler) {}
   void HandleNonceData(const CloudResponseObject& data) override;
 
  private:
-  IPersistedStateHandler& persistedStateHandler;
+  IPersistedStateHandler& persistedStateHandler_;
 };
 
 class IServerTime {
@@ -83,12 +83,12 @@ class IServerTime {
 class ServerTime final : public IServerTime {
  public:
   ServerTime(IPersistedStateHandler& handler, const IQuellarDateTime& clock)
-      : persistedStateHandler(handler), clock(clock) {}
+      : persistedStateHandler_(handler), clock_(clock) {}
   void HandleServerTime(const CloudResponseObject& data) override;
 
  private:
-  IPersistedStateHandler& persistedStateHandler;
-  const IQuellarDateTime& clock;
+  IPersistedStateHandler& persistedStateHandler_;
+  const IQuellarDateTime& clock_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::RequestManagement

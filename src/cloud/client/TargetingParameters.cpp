@@ -18,10 +18,10 @@ engine::Table TargetingParametersHandler::GetTargetingParameters() const {
 engine::Table CloudTargetingParametersProvider::GetAdditionalTargetingParameters() const {
   return {{"deviceLanguage", Localization::LanguageCodeParser::SystemLanguageName(
                                  Localization::ApplicationQuery().systemLanguage())},
-          {"secondsSinceInstall", installTime.GetSecondsSinceFirstInstall()},
-          {"localeCountryCode", systemInfo.GetLocaleCountryCode()},
-          {"currentLocale", systemInfo.GetCurrentLocale()},
-          {"deviceId", systemInfo.GetDeviceId()}};
+          {"secondsSinceInstall", installTime_.GetSecondsSinceFirstInstall()},
+          {"localeCountryCode", systemInfo_.GetLocaleCountryCode()},
+          {"currentLocale", systemInfo_.GetCurrentLocale()},
+          {"deviceId", systemInfo_.GetDeviceId()}};
 }
 
 }  // namespace QuellarModules::QuellarCloud::TargetingParameters

@@ -35,12 +35,12 @@ class TargetingParametersHandler final : public ITargetingParametersHandler {
 class CloudTargetingParametersProvider final : public ITargetingParametersProvider {
  public:
   CloudTargetingParametersProvider(const IInstallTime& installTime, const ISystemInfo& systemInfo)
-      : installTime(installTime), systemInfo(systemInfo) {}
+      : installTime_(installTime), systemInfo_(systemInfo) {}
   engine::Table GetAdditionalTargetingParameters() const override;
 
  private:
-  const IInstallTime& installTime;
-  const ISystemInfo& systemInfo;
+  const IInstallTime& installTime_;
+  const ISystemInfo& systemInfo_;
 };
 
 }  // namespace QuellarModules::QuellarCloud::TargetingParameters

@@ -12,8 +12,8 @@ BUILDER(CloudConfigurationSystemBuilder)
 
 Step ConfigurationDownloader::Download(EnumeratorResult<std::shared_ptr<ConfigurationGetResult>> result) {
   using namespace QuellarCloud::RequestManagement;
-  auto request = requests.CreateConfigurationGetRequest(
-      {repository.GetVersion(), targeting.GetTargetingParameters()}, RequestPriority::Default);
+  auto request = requests_.CreateConfigurationGetRequest(
+      {repository_.GetVersion(), targeting_.GetTargetingParameters()}, RequestPriority::Default);
   co_yield request->Execute();
   const auto& response = request->GetResponse();
   if (!response.WasSuccessful()) co_return;
@@ -28,7 +28,7 @@ Step ConfigurationDownloader::Download(EnumeratorResult<std::shared_ptr<Configur
 
 Step ConfigurationSynchronizer::Synchronize(EnumeratorResult<std::any> result) {
   EnumeratorResult<std::shared_ptr<ConfigurationGetResult>> downloaded;
-  co_yield downloader.Download(downloaded);
+  co_yield downloader_.Download(downloaded);
   if (downloaded.value() && downloaded.value()->Configuration.isTable())
     result.set(downloaded.value()->Configuration);
 }
@@ -37,7 +37,7 @@ void ConfigurationSynchronizer::OnNewData(const std::any& data) {
   const engine::Value* configuration = std::any_cast<engine::Value>(&data);
   if (!configuration || !configuration->isTable())
     throw engine::InvalidCastError("A configuration is a table");
-  updates.UpdateRepository(*configuration);
+  updates_.UpdateRepository(*configuration);
 }
 
 CloudConfigurationSystem CloudConfigurationSystemBuilder::Build(

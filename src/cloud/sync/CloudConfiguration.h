@@ -30,19 +30,19 @@ class ConfigurationDownloader final : public IConfigurationDownloader {
  public:
   ConfigurationDownloader(IRequestFactory& requests, const IConfigurationRepository& repository,
                           const ITargetingParametersHandler& targeting)
-      : requests(requests), repository(repository), targeting(targeting) {}
+      : requests_(requests), repository_(repository), targeting_(targeting) {}
   Step Download(EnumeratorResult<std::shared_ptr<ConfigurationGetResult>> result) override;
 
  private:
-  IRequestFactory& requests;
-  const IConfigurationRepository& repository;
-  const ITargetingParametersHandler& targeting;
+  IRequestFactory& requests_;
+  const IConfigurationRepository& repository_;
+  const ITargetingParametersHandler& targeting_;
 };
 
 class ConfigurationSynchronizer final : public CloudSynchronization::ICloudSynchronizable {
  public:
   ConfigurationSynchronizer(IConfigurationUpdateController& updates, IConfigurationDownloader& downloader)
-      : updates(updates), downloader(downloader) {}
+      : updates_(updates), downloader_(downloader) {}
   static bool ShouldUseLocalConfiguration() { return false; }
   CloudSynchronization::AuthenticationMode GetAuthenticationMode() const override {
     return CloudSynchronization::AuthenticationMode::Device;
@@ -54,8 +54,8 @@ class ConfigurationSynchronizer final : public CloudSynchronization::ICloudSynch
   void OnNewData(const std::any& data) override;
 
  private:
-  IConfigurationUpdateController& updates;
-  IConfigurationDownloader& downloader;
+  IConfigurationUpdateController& updates_;
+  IConfigurationDownloader& downloader_;
 };
 
 struct CloudConfigurationSystem {

@@ -27,36 +27,36 @@ TYPE(CloudSynchronizedEvent, QuellarAnalytics::EventAttribute("cloudSynchronized
      QuellarAnalytics::EventDescriptionAttribute{"Logged whenever the Cloud Synchronization flow completes."})
 
 std::vector<ICloudSynchronizable*> CloudCloudSynchronizableSorter::GetSortedSynchronizables() {
-  std::stable_sort(registry.Entries.begin(), registry.Entries.end(),
+  std::stable_sort(registry_.Entries.begin(), registry_.Entries.end(),
                    [](const RegistryKey& a, const RegistryKey& b) {
                      return std::pair(a.CloudSynchronizable->GetAuthenticationMode(), b.Priority) <
                             std::pair(b.CloudSynchronizable->GetAuthenticationMode(), a.Priority);
                    });
   std::vector<ICloudSynchronizable*> sorted;
-  for (const RegistryKey& entry : registry.Entries) sorted.push_back(entry.CloudSynchronizable);
+  for (const RegistryKey& entry : registry_.Entries) sorted.push_back(entry.CloudSynchronizable);
   return sorted;
 }
 
 void SynchronizedDataRepository::Add(const ICloudSynchronizable& synchronizable, std::any data) {
   const std::type_info* type = &data.type();
-  container.StoredData.push_back({type, &typeid(synchronizable), std::move(data)});
+  container_.StoredData.push_back({type, &typeid(synchronizable), std::move(data)});
 }
 
 void SynchronizedDataRepository::RemoveDataForSynchronizable(const std::type_info& synchronizableType) {
-  std::erase_if(container.StoredData, [&](const DataContainer::Data& one) {
+  std::erase_if(container_.StoredData, [&](const DataContainer::Data& one) {
     return *one.SynchronizableType == synchronizableType;
   });
 }
 
 Step CloudSynchronizer::Synchronize(EnumeratorResult<bool> enumeratorResult, bool isNewSession) {
   enumeratorResult.set(false);
-  if (synchronizationInProgress ||
-      application.GetInternetReachability() == engine::device::Reachability::NotReachable)
+  if (synchronizationInProgress_ ||
+      application_.GetInternetReachability() == engine::device::Reachability::NotReachable)
     co_return;
-  synchronizationInProgress = true;
-  co_yield Fiber::OnExit{[this] { synchronizationInProgress = false; }};
+  synchronizationInProgress_ = true;
+  co_yield Fiber::OnExit{[this] { synchronizationInProgress_ = false; }};
   SynchronizationStarted();
-  for (ICloudSynchronizable* source : sorter.GetSortedSynchronizables())
+  for (ICloudSynchronizable* source : sorter_.GetSortedSynchronizables())
     if (isNewSession || source->GetSynchronizationFrequency() != SynchronizationFrequency::NewSession)
       co_yield SynchronizeEntry(source);
   SynchronizationCompleted();
@@ -64,7 +64,7 @@ Step CloudSynchronizer::Synchronize(EnumeratorResult<bool> enumeratorResult, boo
 }
 
 bool CloudSynchronizer::CanBeAuthenticated(AuthenticationMode mode) const {
-  return mode == AuthenticationMode::None || authentication.GetAuthenticationProvider(mode).IsAvailable();
+  return mode == AuthenticationMode::None || authentication_.GetAuthenticationProvider(mode).IsAvailable();
 }
 
 // Asks for its authentication only now: a source before it may have brought that.
@@ -85,20 +85,20 @@ Step CloudSynchronizer::SynchronizeEntry(ICloudSynchronizable* entry) {
   if (entry->GetAuthenticationMode() == AuthenticationMode::None)
     entry->OnNewData(result.value());
   else
-    data.Add(*entry, result.value());
+    data_.Add(*entry, result.value());
 }
 
 Step CloudSynchronizerAnalyticsDecorator::Synchronize(EnumeratorResult<bool> enumeratorResult,
                                                       bool isNewSession) {
-  co_yield synchronizer.Synchronize(enumeratorResult, isNewSession);
+  co_yield synchronizer_.Synchronize(enumeratorResult, isNewSession);
   if (!enumeratorResult.value()) co_return;
-  if (isNewSession) analytics.LogEvent(CloudSynchronizedEvent{!state.GetHasEverSynced()});
-  state.SetHasEverSynced();
+  if (isNewSession) analytics_.LogEvent(CloudSynchronizedEvent{!state_.GetHasEverSynced()});
+  state_.SetHasEverSynced();
 }
 
 void CloudSynchronizableDataDistributor::Deliver() {
   std::vector<const std::type_info*> delivered;
-  for (const DataContainer::Data& one : std::vector(data.GetData())) {
+  for (const DataContainer::Data& one : std::vector(data_.GetData())) {
     const std::string type = engine::typeName(*one.SynchronizableType);
     delivered.push_back(one.SynchronizableType);
     if (!one.RawData.has_value()) {
@@ -108,13 +108,13 @@ void CloudSynchronizableDataDistributor::Deliver() {
       continue;
     }
     Log::Info(Category, [&] { return fmt::format("Delivering data to: {0}", type); });
-    auto source = std::find_if(registry.Entries.begin(), registry.Entries.end(), [&](const RegistryKey& e) {
+    auto source = std::find_if(registry_.Entries.begin(), registry_.Entries.end(), [&](const RegistryKey& e) {
       return typeid(*e.CloudSynchronizable) == *one.SynchronizableType;
     });
-    if (source == registry.Entries.end()) throw engine::Error("Data of a source that was never registered");
+    if (source == registry_.Entries.end()) throw engine::Error("Data of a source that was never registered");
     source->CloudSynchronizable->OnNewData(one.RawData);
   }
-  for (const std::type_info* type : delivered) data.RemoveDataForSynchronizable(*type);
+  for (const std::type_info* type : delivered) data_.RemoveDataForSynchronizable(*type);
 }
 
 CloudSynchronizableSystem CloudSynchronizableSystemBuilder::Build(

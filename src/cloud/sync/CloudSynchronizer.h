@@ -97,11 +97,11 @@ class ICloudSynchronizableSorter {
 };
 class CloudCloudSynchronizableSorter final : public ICloudSynchronizableSorter {
  public:
-  explicit CloudCloudSynchronizableSorter(ICloudSynchronizableRegistry& registry) : registry(registry) {}
+  explicit CloudCloudSynchronizableSorter(ICloudSynchronizableRegistry& registry) : registry_(registry) {}
   std::vector<ICloudSynchronizable*> GetSortedSynchronizables() override;
 
  private:
-  ICloudSynchronizableRegistry& registry;
+  ICloudSynchronizableRegistry& registry_;
 };
 
 struct DataContainer {
@@ -121,11 +121,11 @@ class ISynchronizedDataRepository {
 class SynchronizedDataRepository final : public ISynchronizedDataRepository {
  public:
   void Add(const ICloudSynchronizable& synchronizable, std::any data) override;
-  const std::vector<DataContainer::Data>& GetData() const override { return container.StoredData; }
+  const std::vector<DataContainer::Data>& GetData() const override { return container_.StoredData; }
   void RemoveDataForSynchronizable(const std::type_info& synchronizableType) override;
 
  private:
-  DataContainer container;
+  DataContainer container_;
 };
 
 struct Storage {
@@ -141,15 +141,15 @@ class ISynchronizationState {
 class SynchronizationState final : public ISynchronizationState {
  public:
   explicit SynchronizationState(std::shared_ptr<ILocalStorageObject<Storage>> storage)
-      : storage(std::move(storage)), state(this->storage->Load()) {}
-  bool GetHasEverSynced() const override { return state.HasEverSynced; }
+      : storage_(std::move(storage)), state_(this->storage_->Load()) {}
+  bool GetHasEverSynced() const override { return state_.HasEverSynced; }
   void SetHasEverSynced() override {
-    if (!std::exchange(state.HasEverSynced, true)) storage->Save(state);
+    if (!std::exchange(state_.HasEverSynced, true)) storage_->Save(state_);
   }
 
  private:
-  std::shared_ptr<ILocalStorageObject<Storage>> storage;
-  Storage state;
+  std::shared_ptr<ILocalStorageObject<Storage>> storage_;
+  Storage state_;
 };
 
 struct CloudSynchronizedEvent {
@@ -162,13 +162,13 @@ class CloudSynchronizer final : public ICloudSynchronizer, public ISynchronizati
   CloudSynchronizer(ICloudSynchronizableRegistry& registry, ISynchronizedDataRepository& data,
                     const IAuthenticationProviderRepository& authentication,
                     ICloudSynchronizableSorter& sorter, const RuntimeTools::IEngineApplication& application)
-      : registry(registry),
-        data(data),
-        authentication(authentication),
-        sorter(sorter),
-        application(application) {}
+      : registry_(registry),
+        data_(data),
+        authentication_(authentication),
+        sorter_(sorter),
+        application_(application) {}
   void RegisterCloudSynchronizable(ICloudSynchronizable* one, std::int32_t priority) override {
-    registry.Entries.push_back({priority, one});
+    registry_.Entries.push_back({priority, one});
   }
   Step Synchronize(EnumeratorResult<bool> enumeratorResult, bool isNewSession) override;
 
@@ -176,12 +176,12 @@ class CloudSynchronizer final : public ICloudSynchronizer, public ISynchronizati
   Step SynchronizeEntry(ICloudSynchronizable* entry);
   bool CanBeAuthenticated(AuthenticationMode mode) const;
 
-  ICloudSynchronizableRegistry& registry;
-  ISynchronizedDataRepository& data;
-  const IAuthenticationProviderRepository& authentication;
-  ICloudSynchronizableSorter& sorter;
-  const RuntimeTools::IEngineApplication& application;
-  bool synchronizationInProgress = false;
+  ICloudSynchronizableRegistry& registry_;
+  ISynchronizedDataRepository& data_;
+  const IAuthenticationProviderRepository& authentication_;
+  ICloudSynchronizableSorter& sorter_;
+  const RuntimeTools::IEngineApplication& application_;
+  bool synchronizationInProgress_ = false;
 };
 
 // Tells of a session's first run, and remembers that there was one.
@@ -189,28 +189,28 @@ class CloudSynchronizerAnalyticsDecorator final : public ICloudSynchronizer {
  public:
   CloudSynchronizerAnalyticsDecorator(ICloudSynchronizer& synchronizer, IAnalytics& analytics,
                                       ISynchronizationState& state)
-      : synchronizer(synchronizer), analytics(analytics), state(state) {}
+      : synchronizer_(synchronizer), analytics_(analytics), state_(state) {}
   void RegisterCloudSynchronizable(ICloudSynchronizable* one, std::int32_t priority) override {
-    synchronizer.RegisterCloudSynchronizable(one, priority);
+    synchronizer_.RegisterCloudSynchronizable(one, priority);
   }
   Step Synchronize(EnumeratorResult<bool> enumeratorResult, bool isNewSession) override;
 
  private:
-  ICloudSynchronizer& synchronizer;
-  IAnalytics& analytics;
-  ISynchronizationState& state;
+  ICloudSynchronizer& synchronizer_;
+  IAnalytics& analytics_;
+  ISynchronizationState& state_;
 };
 
 class CloudSynchronizableDataDistributor final : public ICloudSynchronizableDataDistributor {
  public:
   CloudSynchronizableDataDistributor(ISynchronizedDataRepository& data,
                                      ICloudSynchronizableRegistry& registry)
-      : data(data), registry(registry) {}
+      : data_(data), registry_(registry) {}
   void Deliver() override;
 
  private:
-  ISynchronizedDataRepository& data;
-  ICloudSynchronizableRegistry& registry;
+  ISynchronizedDataRepository& data_;
+  ICloudSynchronizableRegistry& registry_;
 };
 
 struct CloudSynchronizableSystem {

@@ -28,28 +28,28 @@ TYPE(ExternalUserDeregisteredEvent, EventAttribute("externalUserDeregistered"))
 TYPE(ExternalUserDeregisteredExternallyEvent, EventAttribute("externalUserDeregisteredExternally"))
 
 bool AccountState::IsAccountTypeEnabled(const std::string& accountType) const {
-  for (const auto& entry : configuration.Get()->AccountTypeConfigurations)
+  for (const auto& entry : configuration_.Get()->AccountTypeConfigurations)
     if (entry.AccountType == accountType) return entry.Enabled;
   return false;
 }
 
 void AnalyticsReporter::ReportRegistered(const ExternalUser& user) {
-  analytics.LogEvent(ExternalUserRegisteredEvent{{user.AccountType}});
-  externalAnalytics.Track("user_registered", user.AccountType);
+  analytics_.LogEvent(ExternalUserRegisteredEvent{{user.AccountType}});
+  externalAnalytics_.Track("user_registered", user.AccountType);
 }
 
 void AnalyticsReporter::ReportDeregistered(const ExternalUser* user) {
   if (user)
-    analytics.LogEvent(ExternalUserDeregisteredEvent{{user->AccountType}});
+    analytics_.LogEvent(ExternalUserDeregisteredEvent{{user->AccountType}});
   else
-    analytics.LogEvent(Analytics::Events::ClientErrorEvent("ExternalUserLogoutNoUser", engine::stackText()));
+    analytics_.LogEvent(Analytics::Events::ClientErrorEvent("ExternalUserLogoutNoUser", engine::stackText()));
 }
 
 void AnalyticsReporter::ReportDeregisteredExternally(const ExternalUser* user) {
   if (user)
-    analytics.LogEvent(ExternalUserDeregisteredExternallyEvent{{user->AccountType}});
+    analytics_.LogEvent(ExternalUserDeregisteredExternallyEvent{{user->AccountType}});
   else
-    analytics.LogEvent(
+    analytics_.LogEvent(
         Analytics::Events::ClientErrorEvent("ExternalUserLogoutExternallyNoUser", engine::stackText()));
 }
 
@@ -120,7 +120,7 @@ Step ExternalAccountRepository::PerformLogin(std::string type, EnumeratorResult<
   }
   co_yield account->DoLogin(result);
   if (!result.value()) co_return;
-  if (auto user = account->GetUser()) analyticsReporter.ReportRegistered(*user);
+  if (auto user = account->GetUser()) analyticsReporter_.ReportRegistered(*user);
 }
 
 Step ExternalAccountRepository::PerformLogout(LogoutOptions logoutOptions, EnumeratorResult<bool> result) {
@@ -129,7 +129,7 @@ Step ExternalAccountRepository::PerformLogout(LogoutOptions logoutOptions, Enume
   if (!account) co_return;
   std::shared_ptr<const ExternalUser> user = account->GetUser();
   co_yield account->DoLogout(logoutOptions, result);
-  if (result.value()) analyticsReporter.ReportDeregistered(user.get());
+  if (result.value()) analyticsReporter_.ReportDeregistered(user.get());
 }
 
 Step ExternalAccountRepository::PerformSilentLogout(LogoutOptions logoutOptions,
@@ -139,7 +139,7 @@ Step ExternalAccountRepository::PerformSilentLogout(LogoutOptions logoutOptions,
   if (!account) co_return;
   std::shared_ptr<const ExternalUser> user = account->GetUser();
   co_yield account->DoSilentLogout(logoutOptions, result);
-  if (result.value()) analyticsReporter.ReportDeregisteredExternally(user.get());
+  if (result.value()) analyticsReporter_.ReportDeregisteredExternally(user.get());
 }
 
 bool ExternalAccountRepository::AreAllInitialized() const {

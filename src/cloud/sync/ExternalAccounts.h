@@ -86,11 +86,11 @@ class IAccountState {
 class AccountState final : public IAccountState {
  public:
   using Getter = Configuration::IConfigGetter<ExternalAccountsSynchronizationConfiguration>;
-  explicit AccountState(Getter configuration) : configuration(configuration) {}
+  explicit AccountState(Getter configuration) : configuration_(configuration) {}
   bool IsAccountTypeEnabled(const std::string& accountType) const override;
 
  private:
-  Getter configuration;
+  Getter configuration_;
 };
 
 struct ExternalUserRegistrationBase {
@@ -111,20 +111,20 @@ class IAnalyticsReporter {
 class AnalyticsReporter final : public IAnalyticsReporter {
  public:
   AnalyticsReporter(IAnalytics& analytics, IExternalAnalytics& externalAnalytics)
-      : analytics(analytics), externalAnalytics(externalAnalytics) {}
+      : analytics_(analytics), externalAnalytics_(externalAnalytics) {}
   void ReportRegistered(const ExternalUser& user) override;
   void ReportDeregistered(const ExternalUser* user) override;
   void ReportDeregisteredExternally(const ExternalUser* user) override;
 
  private:
-  IAnalytics& analytics;
-  IExternalAnalytics& externalAnalytics;
+  IAnalytics& analytics_;
+  IExternalAnalytics& externalAnalytics_;
 };
 
 class ExternalAccountRepository final : public IExternalAccountRegistry, public IExternalAccountRepository {
  public:
   ExternalAccountRepository(const IAccountState& accountState, IAnalyticsReporter& analyticsReporter)
-      : accountState(accountState), analyticsReporter(analyticsReporter) {}
+      : accountState_(accountState), analyticsReporter_(analyticsReporter) {}
   void RegisterExternalAccount(IExternalAccount* externalAccount) override;
   bool HasValidUser() override;
   std::shared_ptr<const ExternalUser> GetUser() override;
@@ -135,7 +135,7 @@ class ExternalAccountRepository final : public IExternalAccountRegistry, public 
   Step PerformSilentLogout(LogoutOptions logoutOptions, EnumeratorResult<bool> result) override;
   std::optional<std::string> GetLoggedInAccountType() override;
   bool IsAccountTypeEnabled(const std::string& type) const override {
-    return accountState.IsAccountTypeEnabled(type);
+    return accountState_.IsAccountTypeEnabled(type);
   }
   std::vector<IExternalAccount*> GetRegisteredAccountTypes() const override { return accounts_; }
   bool AreAllInitialized() const override;
@@ -144,8 +144,8 @@ class ExternalAccountRepository final : public IExternalAccountRegistry, public 
  private:
   IExternalAccount* GetCurrentlyLoggedInAccount();
 
-  const IAccountState& accountState;
-  IAnalyticsReporter& analyticsReporter;
+  const IAccountState& accountState_;
+  IAnalyticsReporter& analyticsReporter_;
   std::vector<IExternalAccount*> accounts_;
   std::shared_ptr<Fiber> silentLogout_ = Fiber::Create();
 };

@@ -8,13 +8,13 @@ namespace QuellarModules::FriendsSynchronization {
 BUILDER(FriendsSynchronizationSystemBuilder)
 
 PersistedStateHandler::PersistedStateHandler(std::shared_ptr<ILocalStorageObject<PersistableState>> storage)
-    : storage(std::move(storage)), state(this->storage->Load()) {
-  std::erase_if(state.CloudUsers, [](const CloudUser& user) { return user.ExternalId.empty(); });
+    : storage_(std::move(storage)), state_(this->storage_->Load()) {
+  std::erase_if(state_.CloudUsers, [](const CloudUser& user) { return user.ExternalId.empty(); });
 }
 
 Step FriendsDataDownloader::Synchronize(EnumeratorResult<Data> result) {
   auto request =
-      requests.CreateGetFriendsDataRequest({}, QuellarCloud::RequestManagement::RequestPriority::Default);
+      requests_.CreateGetFriendsDataRequest({}, QuellarCloud::RequestManagement::RequestPriority::Default);
   co_yield request->Execute();
   const auto& response = request->GetResponse();
   if (!response.WasSuccessful()) co_return;
@@ -27,12 +27,12 @@ void FriendsDataDownloader::OnNewData(const Data& answer) {
   std::vector<CloudUser> users;
   if (answer->Friends)
     for (const auto& one : *answer->Friends) users.emplace_back(one);
-  state.SetFriendsUsers(std::move(users));
+  state_.SetFriendsUsers(std::move(users));
   std::vector<UserSettingsForCloudUser> settings;
   if (answer->Settings)
     for (const auto& one : *answer->Settings)
       settings.push_back({one.UserId.value_or(""), one.PublicSettings, one.Version});
-  state.SetFriendsSettings(std::move(settings));
+  state_.SetFriendsSettings(std::move(settings));
   FriendsAndSettingsSynchronized();
 }
 
@@ -43,8 +43,8 @@ Step FriendsDataDownloader::UpdateFriendDataNow() {
 }
 
 void FriendsDataDownloader::ResetData() {
-  state.SetFriendsSettings({});
-  state.SetFriendsUsers({});
+  state_.SetFriendsSettings({});
+  state_.SetFriendsUsers({});
 }
 
 FriendsSynchronizationSystem FriendsSynchronizationSystemBuilder::Build(

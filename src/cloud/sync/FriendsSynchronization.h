@@ -47,23 +47,25 @@ class PersistedStateHandler final : public IPersistedStateHandler, public IFrien
  public:
   explicit PersistedStateHandler(std::shared_ptr<ILocalStorageObject<PersistableState>> storage);
   void SetFriendsSettings(std::vector<UserSettingsForCloudUser> settings) override {
-    state.FriendsSettings = std::move(settings), storage->Save(state);
+    state_.FriendsSettings = std::move(settings);
+    storage_->Save(state_);
   }
   const std::vector<UserSettingsForCloudUser>& GetFriendsData() const override {
-    return state.FriendsSettings;
+    return state_.FriendsSettings;
   }
   void SetFriendsUsers(std::vector<CloudUser> users) override {
-    state.CloudUsers = std::move(users), storage->Save(state);
+    state_.CloudUsers = std::move(users);
+    storage_->Save(state_);
   }
-  const std::vector<CloudUser>& GetFriendsUsers() const override { return state.CloudUsers; }
-  const std::vector<CloudUser>& GetFriendsCloudUser() const override { return state.CloudUsers; }
+  const std::vector<CloudUser>& GetFriendsUsers() const override { return state_.CloudUsers; }
+  const std::vector<CloudUser>& GetFriendsCloudUser() const override { return state_.CloudUsers; }
   const std::vector<UserSettingsForCloudUser>& GetFriendsSettings() const override {
-    return state.FriendsSettings;
+    return state_.FriendsSettings;
   }
 
  private:
-  std::shared_ptr<ILocalStorageObject<PersistableState>> storage;
-  PersistableState state;
+  std::shared_ptr<ILocalStorageObject<PersistableState>> storage_;
+  PersistableState state_;
 };
 
 class FriendsDataDownloader final
@@ -73,7 +75,7 @@ class FriendsDataDownloader final
  public:
   using Data = std::shared_ptr<GetFriendsDataResult>;
   FriendsDataDownloader(IRequestFactory& requests, IPersistedStateHandler& state)
-      : requests(requests), state(state) {}
+      : requests_(requests), state_(state) {}
   AuthenticationMode GetAuthenticationMode() const override { return AuthenticationMode::User; }
   using CloudSynchronizable::OnNewData, CloudSynchronizable::Synchronize;
   Step Synchronize(EnumeratorResult<Data> result) override;
@@ -82,8 +84,8 @@ class FriendsDataDownloader final
   void ResetData() override;
 
  private:
-  IRequestFactory& requests;
-  IPersistedStateHandler& state;
+  IRequestFactory& requests_;
+  IPersistedStateHandler& state_;
 };
 
 struct FriendsSynchronizationSystem {

@@ -81,13 +81,13 @@ const engine::Value* Profile::FindPublicData(const std::type_info& type) const {
 }
 
 LocalProfileCache::LocalProfileCache(std::shared_ptr<ILocalStorageObject<ProfileData>> storage)
-    : storage(std::move(storage)), profile(std::make_shared<Profile>(this->storage->Load())) {
-  if (profile->Id().empty()) Clear();
+    : storage_(std::move(storage)), profile_(std::make_shared<Profile>(this->storage_->Load())) {
+  if (profile_->Id().empty()) Clear();
 }
 
 void LocalProfileCache::SetProfile(std::shared_ptr<IProfile> one) {
-  profile = std::move(one);
-  storage->Save(profile->GetProfileData());
+  profile_ = std::move(one);
+  storage_->Save(profile_->GetProfileData());
 }
 
 namespace {
@@ -135,31 +135,33 @@ Step run(std::shared_ptr<Api::ICloudRequest<Api::ProfileResult>> request, Profil
 
 Step ProfileCloud::GetProfile(ProfileResult result) {
   EnumeratorResult<bool> none;
-  co_yield run(requests.CreateGetProfileRequest({}, RequestPriority::Default), result, none);
-  missing = none.value();
+  co_yield run(requests_.CreateGetProfileRequest({}, RequestPriority::Default), result, none);
+  missing_ = none.value();
 }
 
 Step ProfileCloud::CreateProfile(std::optional<std::string> name, std::shared_ptr<Avatar> avatar,
                                  ProfileResult result) {
-  co_yield run(requests.CreateCreateProfileRequest(body(name, avatar, publicData), RequestPriority::Default),
-               result, {});
+  co_yield run(
+      requests_.CreateCreateProfileRequest(body(name, avatar, publicData_), RequestPriority::Default), result,
+      {});
 }
 
 Step ProfileCloud::UpdateProfile(std::optional<std::string> name, std::shared_ptr<Avatar> avatar,
                                  ProfileResult result) {
-  co_yield run(requests.CreateUpdateProfileRequest(body(name, avatar, publicData), RequestPriority::Default),
-               result, {});
+  co_yield run(
+      requests_.CreateUpdateProfileRequest(body(name, avatar, publicData_), RequestPriority::Default), result,
+      {});
 }
 
 namespace {
 
 class GetProfileCommand final : public IProfileCommand {
  public:
-  explicit GetProfileCommand(IProfileCloud& cloud) : cloud(cloud) {}
-  Step Execute(ProfileResult result) override { co_yield cloud.GetProfile(result); }
+  explicit GetProfileCommand(IProfileCloud& cloud) : cloud_(cloud) {}
+  Step Execute(ProfileResult result) override { co_yield cloud_.GetProfile(result); }
 
  private:
-  IProfileCloud& cloud;
+  IProfileCloud& cloud_;
 };
 
 // Sends a name and a picture; what the service made of them is remembered and told.
@@ -203,24 +205,24 @@ struct ProfileUpdateCommand final : SendingCommand {
 }  // namespace
 
 std::shared_ptr<IProfileCommand> ProfileCommandFactory::CreateGetProfileCommand() {
-  return std::make_shared<GetProfileCommand>(cloud);
+  return std::make_shared<GetProfileCommand>(cloud_);
 }
 std::shared_ptr<IProfileCommand> ProfileCommandFactory::CreateDefaultProfileCreationCommand() {
-  return CreateProfileCreationCommand(defaults.GetDefaultProfileName(), defaults.GetDefaultProfileAvatar());
+  return CreateProfileCreationCommand(defaults_.GetDefaultProfileName(), defaults_.GetDefaultProfileAvatar());
 }
 std::shared_ptr<IProfileCommand> ProfileCommandFactory::CreateProfileCreationCommand(
     std::optional<std::string> profileName, std::shared_ptr<Avatar> profileAvatar) {
-  return std::make_shared<ProfileCreationCommand>(cloud, localCache, cloudCache, reporter,
+  return std::make_shared<ProfileCreationCommand>(cloud_, localCache_, cloudCache_, reporter_,
                                                   std::move(profileName), std::move(profileAvatar));
 }
 std::shared_ptr<IProfileCommand> ProfileCommandFactory::CreateProfileUpdateCommand(
     std::optional<std::string> profileName, std::shared_ptr<Avatar> profileAvatar) {
-  return std::make_shared<ProfileUpdateCommand>(cloud, localCache, cloudCache, reporter,
+  return std::make_shared<ProfileUpdateCommand>(cloud_, localCache_, cloudCache_, reporter_,
                                                 std::move(profileName), std::move(profileAvatar));
 }
 
 Step ProfileSynchronizer::Synchronize(ProfileResult result) {
-  if (localCache.HasValidProfile()) co_yield SynchronizeInternally(result);
+  if (localCache_.HasValidProfile()) co_yield SynchronizeInternally(result);
 }
 
 Step ProfileSynchronizer::SynchronizeAndApply(ProfileResult result) {
@@ -230,70 +232,70 @@ Step ProfileSynchronizer::SynchronizeAndApply(ProfileResult result) {
 
 Step ProfileSynchronizer::SynchronizeInternally(ProfileResult result) {
   result.set(Profile::Null());
-  if (!cloudCache.HasValidProfile()) {
+  if (!cloudCache_.HasValidProfile()) {
     ProfileResult fetched;
-    std::shared_ptr<IProfileCommand> get = commands.CreateGetProfileCommand();
+    std::shared_ptr<IProfileCommand> get = commands_.CreateGetProfileCommand();
     co_yield get->Execute(fetched);
-    cloudCache.SetProfile(fetched.value());
+    cloudCache_.SetProfile(fetched.value());
   }
-  if (cloudCache.HasValidProfile()) {
-    result.set(cloudCache.GetProfile());
+  if (cloudCache_.HasValidProfile()) {
+    result.set(cloudCache_.GetProfile());
     ProfileResult updated;
     co_yield UpdatePublicDataIfNecessary(updated);
     if (updated.value() != Profile::Null()) result.set(updated.value());
-  } else if (localCache.HasValidProfile() && cloud.IsKnownToBeMissing()) {
-    const std::shared_ptr<IProfile> local = localCache.GetProfile();
+  } else if (localCache_.HasValidProfile() && cloud_.IsKnownToBeMissing()) {
+    const std::shared_ptr<IProfile> local = localCache_.GetProfile();
     std::shared_ptr<IProfileCommand> create =
-        commands.CreateProfileCreationCommand(local->Name(), local->GetProfileData().Avatar);
+        commands_.CreateProfileCreationCommand(local->Name(), local->GetProfileData().Avatar);
     co_yield create->Execute(result);
   }
 }
 
 Step ProfileSynchronizer::UpdatePublicDataIfNecessary(ProfileResult result) {
   result.set(Profile::Null());
-  publicData.RecreateData();
-  if (!HashtableDifference::AnyDifference(*cloudCache.GetProfile()->PublicData().asTable(),
-                                          *publicData.GetCachedData().asTable()))
+  publicData_.RecreateData();
+  if (!HashtableDifference::AnyDifference(*cloudCache_.GetProfile()->PublicData().asTable(),
+                                          *publicData_.GetCachedData().asTable()))
     co_return;
-  std::shared_ptr<IProfileCommand> update = commands.CreateProfileUpdateCommand(std::nullopt, nullptr);
+  std::shared_ptr<IProfileCommand> update = commands_.CreateProfileUpdateCommand(std::nullopt, nullptr);
   co_yield update->Execute(result);
 }
 
 void ProfileSynchronizer::OnNewData(const std::shared_ptr<IProfile>& profileFromCloud) {
   if (profileFromCloud != Profile::Null())
-    localCache.SetProfile(profileFromCloud);
-  else if (!localCache.HasValidProfile())
+    localCache_.SetProfile(profileFromCloud);
+  else if (!localCache_.HasValidProfile())
     return;
-  publicData.RecreateData();
+  publicData_.RecreateData();
   // A copy: what the service holds stays known, so that an update that failed is sent again.
-  ProfileData local = localCache.GetProfile()->GetProfileData();
-  local.PublicData = publicData.GetCachedData();
-  localCache.SetProfile(std::make_shared<Profile>(std::move(local)));
+  ProfileData local = localCache_.GetProfile()->GetProfileData();
+  local.PublicData = publicData_.GetCachedData();
+  localCache_.SetProfile(std::make_shared<Profile>(std::move(local)));
 }
 
 Step ProfileAccess::Synchronize(ProfileResult result) {
-  co_yield synchronizer.SynchronizeAndApply(result);
+  co_yield synchronizer_.SynchronizeAndApply(result);
   ProfileSynchronized();
 }
 
 Step ProfileAccess::SetProfileInformation(std::string name, std::shared_ptr<Avatar> avatar,
                                           EnumeratorResult<bool> result) {
-  std::shared_ptr<IProfileCommand> command = localCache.HasValidProfile()
-                                                 ? commands.CreateProfileUpdateCommand(name, avatar)
-                                                 : commands.CreateProfileCreationCommand(name, avatar);
+  std::shared_ptr<IProfileCommand> command = localCache_.HasValidProfile()
+                                                 ? commands_.CreateProfileUpdateCommand(name, avatar)
+                                                 : commands_.CreateProfileCreationCommand(name, avatar);
   ProfileResult sent;
   co_yield command->Execute(sent);
   result.set(sent.value() != Profile::Null());
 }
 
 Step ProfileAccess::EnsureProfileExists(ProfileResult result) {
-  if (localCache.HasValidProfile()) {
-    result.set(localCache.GetProfile());
+  if (localCache_.HasValidProfile()) {
+    result.set(localCache_.GetProfile());
     co_return;
   }
   co_yield Synchronize(result);
-  if (localCache.HasValidProfile() || !cloud.IsKnownToBeMissing()) co_return;
-  std::shared_ptr<IProfileCommand> create = commands.CreateDefaultProfileCreationCommand();
+  if (localCache_.HasValidProfile() || !cloud_.IsKnownToBeMissing()) co_return;
+  std::shared_ptr<IProfileCommand> create = commands_.CreateDefaultProfileCreationCommand();
   co_yield create->Execute(result);
 }
 

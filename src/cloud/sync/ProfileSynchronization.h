@@ -144,20 +144,20 @@ class IProfileCache {
 class LocalProfileCache final : public IProfileCache {
  public:
   explicit LocalProfileCache(std::shared_ptr<ILocalStorageObject<ProfileData>> storage);
-  std::shared_ptr<IProfile> GetProfile() const override { return profile; }
+  std::shared_ptr<IProfile> GetProfile() const override { return profile_; }
   void SetProfile(std::shared_ptr<IProfile> profile) override;
 
  private:
-  std::shared_ptr<ILocalStorageObject<ProfileData>> storage;
-  std::shared_ptr<IProfile> profile;
+  std::shared_ptr<ILocalStorageObject<ProfileData>> storage_;
+  std::shared_ptr<IProfile> profile_;
 };
 class CloudProfileCache final : public IProfileCache {
  public:
-  std::shared_ptr<IProfile> GetProfile() const override { return profile; }
-  void SetProfile(std::shared_ptr<IProfile> one) override { profile = std::move(one); }
+  std::shared_ptr<IProfile> GetProfile() const override { return profile_; }
+  void SetProfile(std::shared_ptr<IProfile> one) override { profile_ = std::move(one); }
 
  private:
-  std::shared_ptr<IProfile> profile = Profile::Null();
+  std::shared_ptr<IProfile> profile_ = Profile::Null();
 };
 
 // What other modules want others to see.
@@ -175,13 +175,13 @@ class IPublicDataProvider {
 };
 class PublicDataProvider final : public IPublicDataProvider {
  public:
-  void RegisterDataCreator(IPublicDataCreator* one) override { creator = one; }
-  void RecreateData() override { data = creator ? creator->Create() : engine::Value(engine::Table()); }
-  const engine::Value& GetCachedData() const override { return data; }
+  void RegisterDataCreator(IPublicDataCreator* one) override { creator_ = one; }
+  void RecreateData() override { data_ = creator_ ? creator_->Create() : engine::Value(engine::Table()); }
+  const engine::Value& GetCachedData() const override { return data_; }
 
  private:
-  IPublicDataCreator* creator = nullptr;
-  engine::Value data = engine::Table();
+  IPublicDataCreator* creator_ = nullptr;
+  engine::Value data_ = engine::Table();
 };
 
 class IDefaultProfileFactory {
@@ -219,18 +219,18 @@ class IProfileCloud {
 class ProfileCloud final : public IProfileCloud {
  public:
   ProfileCloud(IRequestFactory& requests, IPublicDataProvider& publicData)
-      : requests(requests), publicData(publicData) {}
+      : requests_(requests), publicData_(publicData) {}
   Step GetProfile(ProfileResult result) override;
   Step CreateProfile(std::optional<std::string> profileName, std::shared_ptr<Avatar> profileAvatar,
                      ProfileResult result) override;
   Step UpdateProfile(std::optional<std::string> profileName, std::shared_ptr<Avatar> profileAvatar,
                      ProfileResult result) override;
-  bool IsKnownToBeMissing() const override { return missing; }
+  bool IsKnownToBeMissing() const override { return missing_; }
 
  private:
-  IRequestFactory& requests;
-  IPublicDataProvider& publicData;
-  bool missing = false;
+  IRequestFactory& requests_;
+  IPublicDataProvider& publicData_;
+  bool missing_ = false;
 };
 
 struct ProfileEventBase {
@@ -250,16 +250,16 @@ class IAnalyticsReporter {
 };
 class AnalyticsReporter final : public IAnalyticsReporter {
  public:
-  explicit AnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void ProfileCreated(const std::string& profileId, const Avatar& avatar) override {
-    analytics.LogEvent(ProfileCreatedEvent{{profileId, avatar.Type}});
+    analytics_.LogEvent(ProfileCreatedEvent{{profileId, avatar.Type}});
   }
   void ProfileUpdated(const std::string& profileId, const Avatar& avatar) override {
-    analytics.LogEvent(ProfileEditedEvent{{profileId, avatar.Type}});
+    analytics_.LogEvent(ProfileEditedEvent{{profileId, avatar.Type}});
   }
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 }  // namespace Analytics
@@ -283,11 +283,11 @@ class ProfileCommandFactory final : public IProfileCommandFactory {
  public:
   ProfileCommandFactory(IProfileCloud& cloud, IProfileCache& localCache, IProfileCache& cloudCache,
                         Analytics::IAnalyticsReporter& reporter, const IDefaultProfileFactory& defaults)
-      : cloud(cloud),
-        localCache(localCache),
-        cloudCache(cloudCache),
-        reporter(reporter),
-        defaults(defaults) {}
+      : cloud_(cloud),
+        localCache_(localCache),
+        cloudCache_(cloudCache),
+        reporter_(reporter),
+        defaults_(defaults) {}
   std::shared_ptr<IProfileCommand> CreateGetProfileCommand() override;
   std::shared_ptr<IProfileCommand> CreateDefaultProfileCreationCommand() override;
   std::shared_ptr<IProfileCommand> CreateProfileCreationCommand(
@@ -296,10 +296,10 @@ class ProfileCommandFactory final : public IProfileCommandFactory {
                                                               std::shared_ptr<Avatar> profileAvatar) override;
 
  private:
-  IProfileCloud& cloud;
-  IProfileCache &localCache, &cloudCache;
-  Analytics::IAnalyticsReporter& reporter;
-  const IDefaultProfileFactory& defaults;
+  IProfileCloud& cloud_;
+  IProfileCache &localCache_, &cloudCache_;
+  Analytics::IAnalyticsReporter& reporter_;
+  const IDefaultProfileFactory& defaults_;
 };
 
 class IProfileSynchronizer : public CloudSynchronization::CloudSynchronizable<std::shared_ptr<IProfile>> {
@@ -310,11 +310,11 @@ class ProfileSynchronizer final : public IProfileSynchronizer {
  public:
   ProfileSynchronizer(IPublicDataProvider& publicData, IProfileCommandFactory& commands,
                       const IProfileCloud& cloud, IProfileCache& localCache, IProfileCache& cloudCache)
-      : publicData(publicData),
-        commands(commands),
-        cloud(cloud),
-        localCache(localCache),
-        cloudCache(cloudCache) {}
+      : publicData_(publicData),
+        commands_(commands),
+        cloud_(cloud),
+        localCache_(localCache),
+        cloudCache_(cloudCache) {}
   AuthenticationMode GetAuthenticationMode() const override { return AuthenticationMode::Device; }
   using CloudSynchronizable::OnNewData, CloudSynchronizable::Synchronize;
   Step Synchronize(ProfileResult result) override;
@@ -324,35 +324,38 @@ class ProfileSynchronizer final : public IProfileSynchronizer {
  private:
   Step SynchronizeInternally(ProfileResult result);
   Step UpdatePublicDataIfNecessary(ProfileResult result);
-  IPublicDataProvider& publicData;
-  IProfileCommandFactory& commands;
-  const IProfileCloud& cloud;
-  IProfileCache &localCache, &cloudCache;
+  IPublicDataProvider& publicData_;
+  IProfileCommandFactory& commands_;
+  const IProfileCloud& cloud_;
+  IProfileCache &localCache_, &cloudCache_;
 };
 
 class ProfileAccess final : public IProfileAccess {
  public:
   ProfileAccess(IProfileSynchronizer& synchronizer, IProfileCommandFactory& commands,
                 const IProfileCloud& cloud, IProfileCache& localCache, IProfileCache& cloudCache)
-      : synchronizer(synchronizer),
-        commands(commands),
-        cloud(cloud),
-        localCache(localCache),
-        cloudCache(cloudCache) {}
-  bool HasValidLocalProfile() const override { return localCache.HasValidProfile(); }
-  std::shared_ptr<IProfile> GetLocalProfile() const override { return localCache.GetProfile(); }
-  void ClearCachedCloudProfile() override { cloudCache.Clear(); }
-  void ClearCache() override { localCache.Clear(), cloudCache.Clear(); }
+      : synchronizer_(synchronizer),
+        commands_(commands),
+        cloud_(cloud),
+        localCache_(localCache),
+        cloudCache_(cloudCache) {}
+  bool HasValidLocalProfile() const override { return localCache_.HasValidProfile(); }
+  std::shared_ptr<IProfile> GetLocalProfile() const override { return localCache_.GetProfile(); }
+  void ClearCachedCloudProfile() override { cloudCache_.Clear(); }
+  void ClearCache() override {
+    localCache_.Clear();
+    cloudCache_.Clear();
+  }
   Step EnsureProfileExists(ProfileResult result) override;
   Step Synchronize(ProfileResult result) override;
   Step SetProfileInformation(std::string profileName, std::shared_ptr<Avatar> avatar,
                              EnumeratorResult<bool> result) override;
 
  private:
-  IProfileSynchronizer& synchronizer;
-  IProfileCommandFactory& commands;
-  const IProfileCloud& cloud;
-  IProfileCache &localCache, &cloudCache;
+  IProfileSynchronizer& synchronizer_;
+  IProfileCommandFactory& commands_;
+  const IProfileCloud& cloud_;
+  IProfileCache &localCache_, &cloudCache_;
 };
 
 struct ProfileSynchronizationSystem {

@@ -25,7 +25,7 @@ std::string_view NameOf(HttpMethod method) {
 }
 
 void WebRequestSender::SendRequest(HttpRequest request, OnResponse onResponse) {
-  if (fiber->IsTerminated()) fiber->Start(Send(std::move(request), std::move(onResponse)));
+  if (fiber_->IsTerminated()) fiber_->Start(Send(std::move(request), std::move(onResponse)));
 }
 
 Step WebRequestSender::Send(HttpRequest request, OnResponse onResponse) {
@@ -66,14 +66,14 @@ TYPE(Configuration, QuellarModules::Configuration::ConfigProvider{"BackupConfigu
 
 ConfigurationUserSettingsBackupStrategy::ConfigurationUserSettingsBackupStrategy(
     ConfigGetter configuration, const IUserLevelProvider& levels, const IQuellarDateTime& clock)
-    : configuration(configuration), levels(levels), clock(clock), snapshot(clock.UtcNow()) {
-  snapshot.ticks -= configuration.Get()->BackupInterval * DateHelper::ticksPerSecond;
+    : configuration_(configuration), levels_(levels), clock_(clock), snapshot_(clock.UtcNow()) {
+  snapshot_.ticks -= configuration.Get()->BackupInterval * DateHelper::ticksPerSecond;
 }
 
 bool ConfigurationUserSettingsBackupStrategy::IsEnabled() const {
-  const auto config = configuration.Get();
-  return config->Enabled && levels.GetFurthestUnlockedLevelHumanNumber() >= config->LevelRequired &&
-         clock.UtcNow().ticks - snapshot.ticks >= config->BackupInterval * DateHelper::ticksPerSecond;
+  const auto config = configuration_.Get();
+  return config->Enabled && levels_.GetFurthestUnlockedLevelHumanNumber() >= config->LevelRequired &&
+         clock_.UtcNow().ticks - snapshot_.ticks >= config->BackupInterval * DateHelper::ticksPerSecond;
 }
 
 std::string GzipStringCompressor::CompressToBytes(const std::string& text) const {
@@ -82,25 +82,25 @@ std::string GzipStringCompressor::CompressToBytes(const std::string& text) const
 
 std::string HmacRequestSignatureGenerator::Generate(const std::string& userSettingsJson) const {
   engine::Table request;
-  if (sender.installId.IsSet())
-    request.set("installId", *sender.installId.Get());
+  if (sender_.installId.IsSet())
+    request.set("installId", *sender_.installId.Get());
   else
-    request.set("deviceUid", sender.systemInfo.GetDeviceId());
-  request.set("game", sender.data.GameId);
-  request.set("userSettings", engine::codecs::toBase64(sender.compressor.CompressToBytes(userSettingsJson)));
+    request.set("deviceUid", sender_.systemInfo.GetDeviceId());
+  request.set("game", sender_.data.GameId);
+  request.set("userSettings", engine::codecs::toBase64(sender_.compressor.CompressToBytes(userSettingsJson)));
   return engine::codecs::toHex(
-      engine::codecs::hmacSha256(sender.data.HmacSignatureSecret, jsonEncode(std::move(request))));
+      engine::codecs::hmacSha256(sender_.data.HmacSignatureSecret, jsonEncode(std::move(request))));
 }
 
 WebForm CompressedBackupWebFormFactory::Create(const std::string& userSettingsJson) const {
   WebForm form;
-  if (sender.installId.IsSet())
-    form.AddField("installId", *sender.installId.Get());
+  if (sender_.installId.IsSet())
+    form.AddField("installId", *sender_.installId.Get());
   else
-    form.AddField("deviceUid", sender.systemInfo.GetDeviceId());
-  form.AddField("game", sender.data.GameId);
-  form.BinaryData = {"userSettings", sender.compressor.CompressToBytes(userSettingsJson), "userSettings.gzip",
-                     "application/gzip"};
+    form.AddField("deviceUid", sender_.systemInfo.GetDeviceId());
+  form.AddField("game", sender_.data.GameId);
+  form.BinaryData = {"userSettings", sender_.compressor.CompressToBytes(userSettingsJson),
+                     "userSettings.gzip", "application/gzip"};
   return form;
 }
 
@@ -126,36 +126,40 @@ void BackupHttpResponseHandler::Handle(const HttpResponse& response, const OnSuc
 
 void CompressedBackupService::Backup(const std::string& userSettings, OnSuccess onSuccess, OnError onError) {
   Quellar::WebClient::HttpRequest request;
-  request.Url = data.UserSettingsBackupUrl + "/save";
-  request.WebForm = forms.Create(userSettings);
-  request.Headers["x-quellar-backup-signature"] = signatures.Generate(userSettings);
+  request.Url = data_.UserSettingsBackupUrl + "/save";
+  request.WebForm = forms_.Create(userSettings);
+  request.Headers["x-quellar-backup-signature"] = signatures_.Generate(userSettings);
   Log::Info(LogCategory, [&] {
     return fmt::format("Sending Request: \nUrl: {}\nMethod: {}", request.Url, NameOf(request.Method));
   });
-  webClient.Send(std::move(request), [this, onSuccess, onError](const HttpResponse& response) {
-    responses.Handle(response, onSuccess, onError);
+  webClient_.Send(std::move(request), [this, onSuccess, onError](const HttpResponse& response) {
+    responses_.Handle(response, onSuccess, onError);
   });
 }
 
 UserSettingsBackupManager::UserSettingsBackupManager(IUserSettings& settings, ConfigGetter configuration,
                                                      ITimeTracker& timers, IBackupService& service,
                                                      IUserSettingsBackupStrategy& strategy)
-    : settings(settings), configuration(configuration), timers(timers), service(service), strategy(strategy) {
-  checkFiber->Start(Check());
+    : settings_(settings),
+      configuration_(configuration),
+      timers_(timers),
+      service_(service),
+      strategy_(strategy) {
+  checkFiber_->Start(Check());
 }
 
 UserSettingsBackupManager::~UserSettingsBackupManager() {
-  for (const auto& fiber : {requestFiber, checkFiber}) Fiber::TerminateIfAble(fiber);
+  for (const auto& fiber : {requestFiber_, checkFiber_}) Fiber::TerminateIfAble(fiber);
 }
 
 std::string UserSettingsBackupManager::GetUserSettingsAsJson() const {
   engine::Value privateSettings, publicSettings;
-  settings.UserSettingsToHashTable(privateSettings, publicSettings);
+  settings_.UserSettingsToHashTable(privateSettings, publicSettings);
   return jsonEncode(engine::Table{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}});
 }
 
 void UserSettingsBackupManager::CreateNewBackup() {
-  if (BackupEnabled()) requestFiber->Start(UploadUserSettings(GetUserSettingsAsJson()));
+  if (BackupEnabled()) requestFiber_->Start(UploadUserSettings(GetUserSettingsAsJson()));
 }
 
 Step UserSettingsBackupManager::SynchronizeIfAllowed() {
@@ -163,18 +167,18 @@ Step UserSettingsBackupManager::SynchronizeIfAllowed() {
 }
 
 Step UserSettingsBackupManager::UploadUserSettings(std::string json) {
-  if (!strategy.IsEnabled()) co_return;
+  if (!strategy_.IsEnabled()) co_return;
   if (Config()->RetryInterval != -1)
-    if (std::shared_ptr<ITimer> timer = timers.GetTimer(retryTimer))
+    if (std::shared_ptr<ITimer> timer = timers_.GetTimer(retryTimer))
       co_yield FiberHelper::Wait(float(timer->GetTimeLeftInSeconds()));
-  strategy.Reset();
-  needToUpload = false;
-  service.Backup(
+  strategy_.Reset();
+  needToUpload_ = false;
+  service_.Backup(
       json, [] { Log::Info(outcome, [] { return "Uploading success"; }); },
       [this](const engine::Error& error) {
         if (const std::int32_t retry = Config()->RetryInterval; retry != -1) {
-          timers.AddTimer(retryTimer, retry);
-          needToUpload = true;
+          timers_.AddTimer(retryTimer, retry);
+          needToUpload_ = true;
         }
         Log::Warning(outcome, [&] { return std::string("Uploading failed : ") + error.what(); });
       });
@@ -182,8 +186,8 @@ Step UserSettingsBackupManager::UploadUserSettings(std::string json) {
 
 Step UserSettingsBackupManager::Check() {
   for (;; co_yield FiberHelper::Wait(1))
-    if (needToUpload && strategy.IsEnabled() && requestFiber->IsTerminated())
-      requestFiber->Start(UploadUserSettings(GetUserSettingsAsJson()));
+    if (needToUpload_ && strategy_.IsEnabled() && requestFiber_->IsTerminated())
+      requestFiber_->Start(UploadUserSettings(GetUserSettingsAsJson()));
 }
 
 namespace {
@@ -192,15 +196,15 @@ class UserSettingsBackupAppLifeCycleHandler final {
  public:
   UserSettingsBackupAppLifeCycleHandler(IUserSettingsBackup& backup, IApplicationLifeCycleEvents& lifeCycle) {
     auto start = [this, &backup] {
-      if (fiber->IsTerminated()) fiber->Start(backup.SynchronizeIfAllowed());
+      if (fiber_->IsTerminated()) fiber_->Start(backup.SynchronizeIfAllowed());
     };
-    tokens_[0] = lifeCycle.BootCompleted.add(start),
+    tokens_[0] = lifeCycle.BootCompleted.add(start);
     tokens_[1] = lifeCycle.ApplicationWillEnterForeground.add(start);
   }
-  ~UserSettingsBackupAppLifeCycleHandler() { Fiber::TerminateIfAble(fiber); }
+  ~UserSettingsBackupAppLifeCycleHandler() { Fiber::TerminateIfAble(fiber_); }
 
  private:
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
   engine::ScopedToken tokens_[2];
 };
 

@@ -55,12 +55,12 @@ class IWebRequestSender {
 // While one is under way another is dropped, without an answer.
 class WebRequestSender final : public IWebRequestSender {
  public:
-  ~WebRequestSender() override { Fiber::TerminateIfAble(fiber); }
+  ~WebRequestSender() override { Fiber::TerminateIfAble(fiber_); }
   void SendRequest(HttpRequest request, OnResponse onResponse) override;
 
  private:
   Step Send(HttpRequest request, OnResponse onResponse);
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 class IWebClient {
  public:
@@ -69,13 +69,13 @@ class IWebClient {
 };
 class EngineHttpWebClient final : public IWebClient {
  public:
-  explicit EngineHttpWebClient(std::unique_ptr<IWebRequestSender> sender) : sender(std::move(sender)) {}
+  explicit EngineHttpWebClient(std::unique_ptr<IWebRequestSender> sender) : sender_(std::move(sender)) {}
   void Send(HttpRequest request, OnResponse onResponse) override {
-    sender->SendRequest(std::move(request), std::move(onResponse));
+    sender_->SendRequest(std::move(request), std::move(onResponse));
   }
 
  private:
-  std::unique_ptr<IWebRequestSender> sender;
+  std::unique_ptr<IWebRequestSender> sender_;
 };
 struct WebClientFactory {
   static std::unique_ptr<IWebClient> Create() {
@@ -136,13 +136,13 @@ class ConfigurationUserSettingsBackupStrategy final : public IUserSettingsBackup
   ConfigurationUserSettingsBackupStrategy(ConfigGetter configuration, const IUserLevelProvider& levels,
                                           const IQuellarDateTime& clock);
   bool IsEnabled() const override;
-  void Reset() override { snapshot = clock.UtcNow(); }
+  void Reset() override { snapshot_ = clock_.UtcNow(); }
 
  private:
-  ConfigGetter configuration;
-  const IUserLevelProvider& levels;
-  const IQuellarDateTime& clock;
-  engine::DateTime snapshot;
+  ConfigGetter configuration_;
+  const IUserLevelProvider& levels_;
+  const IQuellarDateTime& clock_;
+  engine::DateTime snapshot_;
 };
 
 class IStringCompressor {
@@ -173,19 +173,19 @@ struct Sender {
 };
 class HmacRequestSignatureGenerator final : public IRequestSignatureGenerator {
  public:
-  explicit HmacRequestSignatureGenerator(Sender sender) : sender(sender) {}
+  explicit HmacRequestSignatureGenerator(Sender sender) : sender_(sender) {}
   std::string Generate(const std::string& userSettingsJson) const override;
 
  private:
-  Sender sender;
+  Sender sender_;
 };
 class CompressedBackupWebFormFactory final : public IBackupWebFormFactory {
  public:
-  explicit CompressedBackupWebFormFactory(Sender sender) : sender(sender) {}
+  explicit CompressedBackupWebFormFactory(Sender sender) : sender_(sender) {}
   WebForm Create(const std::string& userSettingsJson) const override;
 
  private:
-  Sender sender;
+  Sender sender_;
 };
 
 class IBackupHttpResponseHandler {
@@ -210,15 +210,15 @@ class CompressedBackupService final : public IBackupService {
   CompressedBackupService(const IUserSettingsBackupInitializationData& data,
                           const IBackupWebFormFactory& forms, const IRequestSignatureGenerator& signatures,
                           const IBackupHttpResponseHandler& responses, IWebClient& webClient)
-      : data(data), forms(forms), signatures(signatures), responses(responses), webClient(webClient) {}
+      : data_(data), forms_(forms), signatures_(signatures), responses_(responses), webClient_(webClient) {}
   void Backup(const std::string& userSettings, OnSuccess onSuccess, OnError onError) override;
 
  private:
-  const IUserSettingsBackupInitializationData& data;
-  const IBackupWebFormFactory& forms;
-  const IRequestSignatureGenerator& signatures;
-  const IBackupHttpResponseHandler& responses;
-  IWebClient& webClient;
+  const IUserSettingsBackupInitializationData& data_;
+  const IBackupWebFormFactory& forms_;
+  const IRequestSignatureGenerator& signatures_;
+  const IBackupHttpResponseHandler& responses_;
+  IWebClient& webClient_;
 };
 
 class IUserSettingsBackup {
@@ -231,8 +231,8 @@ class UserSettingsBackupManager final : public IUserSettingsBackup {
   UserSettingsBackupManager(IUserSettings& settings, ConfigGetter configuration, ITimeTracker& timers,
                             IBackupService& service, IUserSettingsBackupStrategy& strategy);
   ~UserSettingsBackupManager() override;
-  bool BackupEnabled() const { return strategy.IsEnabled(); }
-  std::shared_ptr<const Configuration> Config() const { return configuration.Get(); }
+  bool BackupEnabled() const { return strategy_.IsEnabled(); }
+  std::shared_ptr<const Configuration> Config() const { return configuration_.Get(); }
   void CreateNewBackup();
   Step SynchronizeIfAllowed() override;
 
@@ -240,13 +240,13 @@ class UserSettingsBackupManager final : public IUserSettingsBackup {
   std::string GetUserSettingsAsJson() const;
   Step UploadUserSettings(std::string json);
   Step Check();
-  IUserSettings& settings;
-  ConfigGetter configuration;
-  ITimeTracker& timers;
-  IBackupService& service;
-  IUserSettingsBackupStrategy& strategy;
-  bool needToUpload = false;
-  std::shared_ptr<Fiber> requestFiber = Fiber::Create(), checkFiber = Fiber::Create();
+  IUserSettings& settings_;
+  ConfigGetter configuration_;
+  ITimeTracker& timers_;
+  IBackupService& service_;
+  IUserSettingsBackupStrategy& strategy_;
+  bool needToUpload_ = false;
+  std::shared_ptr<Fiber> requestFiber_ = Fiber::Create(), checkFiber_ = Fiber::Create();
 };
 
 struct UserSettingsBackupSystem {

@@ -51,20 +51,24 @@ std::string CloudUser::GetFirstName(std::size_t maxLength) const {
 }
 
 PersistedStateHandler::PersistedStateHandler(std::shared_ptr<ILocalStorageObject<PersistedState>> storage)
-    : storage(std::move(storage)), state(this->storage->Load()) {
-  if (!state.CloudUser || !state.CloudUser->AuthSecret.lost) return;
+    : storage_(std::move(storage)), state_(this->storage_->Load()) {
+  if (!state_.CloudUser || !state_.CloudUser->AuthSecret.lost) return;
   error("The user's secret can't be read any more: signed out");
-  state.CloudUser.reset(), state.CloudUserHash.reset();
+  state_.CloudUser.reset();
+  state_.CloudUserHash.reset();
 }
 
 std::optional<UserInformationDTO> UserInfoBuilder::BuildUserInfo() {
-  if (!accounts.IsSessionValid() || !accounts.HasValidUser()) return std::nullopt;
-  const std::shared_ptr<const ExternalAccountsSynchronization::ExternalUser> user = accounts.GetUser();
+  if (!accounts_.IsSessionValid() || !accounts_.HasValidUser()) return std::nullopt;
+  const std::shared_ptr<const ExternalAccountsSynchronization::ExternalUser> user = accounts_.GetUser();
   UserInformationDTO info;
-  info.DisplayName = user->DisplayName, info.ExternalId = user->Id, info.AccessToken = user->AccessToken;
-  info.AccountType = user->AccountType, info.PreviousExternalId = state.GetPreviousExternalId();
+  info.DisplayName = user->DisplayName;
+  info.ExternalId = user->Id;
+  info.AccessToken = user->AccessToken;
+  info.AccountType = user->AccountType;
+  info.PreviousExternalId = state_.GetPreviousExternalId();
   info.FriendIds.emplace();
-  for (const auto& one : accounts.GetFriendsUsers()) info.FriendIds->push_back(one.Id);
+  for (const auto& one : accounts_.GetFriendsUsers()) info.FriendIds->push_back(one.Id);
   return info;
 }
 
@@ -77,15 +81,15 @@ std::string UserInfoHashBuilder::BuildHash(const UserInformationDTO& userInfo) c
 
 Step UserRegistrator::Synchronize(EnumeratorResult<SynchronizationResult> result) {
   using State = SynchronizationResult::State;
-  std::optional<UserInformationDTO> info = infoBuilder.BuildUserInfo();
+  std::optional<UserInformationDTO> info = infoBuilder_.BuildUserInfo();
   result.set({});
   if (!info) co_return;
-  const std::string hash = hashBuilder.BuildHash(*info);
-  if (state.HasValidUser() && state.GetUserHash() == hash) {
+  const std::string hash = hashBuilder_.BuildHash(*info);
+  if (state_.HasValidUser() && state_.GetUserHash() == hash) {
     result.set({State::AlreadyUpToDate, {}, {}});
     co_return;
   }
-  auto request = requests.CreateCreateOrUpdateUserRequest({info}, RequestPriority::Default);
+  auto request = requests_.CreateCreateOrUpdateUserRequest({info}, RequestPriority::Default);
   co_yield request->Execute();
   const auto& response = request->GetResponse();
   const auto* answer = response.WasSuccessful() ? response.GetResult() : nullptr;
@@ -93,17 +97,17 @@ Step UserRegistrator::Synchronize(EnumeratorResult<SynchronizationResult> result
     result.set({State::Success, *answer, hash});
     co_return;
   }
-  if (response.GetReturnCode() == ReturnCode::InvalidFacebookAccessToken) UserExpired(state.GetUser());
+  if (response.GetReturnCode() == ReturnCode::InvalidFacebookAccessToken) UserExpired(state_.GetUser());
   error(response.WasSuccessful() ? "The answer holds no user" : response.GetErrorInfo());
 }
 
 void UserRegistrator::OnNewData(const SynchronizationResult& data) {
   if (data.ResultState != SynchronizationResult::State::Success) return;
-  const std::optional<CloudUser> before = state.GetCachedUser();
+  const std::optional<CloudUser> before = state_.GetCachedUser();
   const CloudUser user(*data.UserData.User);
-  state.SetCachedUser(user);
-  state.SetUserHash(data.UserHash);
-  state.SetPreviousExternalId(user.ExternalId);
+  state_.SetCachedUser(user);
+  state_.SetUserHash(data.UserHash);
+  state_.SetPreviousExternalId(user.ExternalId);
   if (!before || before->CloudId != user.CloudId)
     UserChanged(&user);
   else
@@ -122,14 +126,14 @@ namespace {
 // The service knows one way to sign out: everywhere and here go the same.
 class LogoutFromDeviceRequest : public ILogoutRequest {
  public:
-  explicit LogoutFromDeviceRequest(IRequestFactory& requests) : requests(requests) {}
+  explicit LogoutFromDeviceRequest(IRequestFactory& requests) : requests_(requests) {}
   Step Execute() override {
-    auto request = requests.CreateLogoutFromDeviceUserRequest({}, RequestPriority::Interactive);
+    auto request = requests_.CreateLogoutFromDeviceUserRequest({}, RequestPriority::Interactive);
     co_yield request->Execute();
   }
 
  private:
-  IRequestFactory& requests;
+  IRequestFactory& requests_;
 };
 class LogoutEverywhereRequest final : public LogoutFromDeviceRequest {
   using LogoutFromDeviceRequest::LogoutFromDeviceRequest;
@@ -138,26 +142,26 @@ class LogoutEverywhereRequest final : public LogoutFromDeviceRequest {
 }  // namespace
 
 std::shared_ptr<ILogoutRequest> LogoutRequestFactory::CreateLogoutRequest(LogoutOptions logoutOptions) {
-  if (logoutOptions.LogoutEverywhere) return std::make_shared<LogoutEverywhereRequest>(requests);
-  return std::make_shared<LogoutFromDeviceRequest>(requests);
+  if (logoutOptions.LogoutEverywhere) return std::make_shared<LogoutEverywhereRequest>(requests_);
+  return std::make_shared<LogoutFromDeviceRequest>(requests_);
 }
 
 Step UserState::ClearUser(LogoutOptions logoutOptions) {
-  if (std::exchange(clearing, true)) co_return;
-  co_yield Fiber::OnExit{[this] { clearing = false; }};
-  if (state.HasValidUser()) {
-    std::shared_ptr<ILogoutRequest> request = requests.CreateLogoutRequest(logoutOptions);
+  if (std::exchange(clearing_, true)) co_return;
+  co_yield Fiber::OnExit{[this] { clearing_ = false; }};
+  if (state_.HasValidUser()) {
+    std::shared_ptr<ILogoutRequest> request = requests_.CreateLogoutRequest(logoutOptions);
     co_yield request->Execute();
   } else {
     error("Can not run logout command because there is no cached CloudUser!");
   }
-  state.SetCachedUser(std::nullopt);
-  state.SetUserHash(std::nullopt);
-  events.InvokeUserChanged(nullptr);
+  state_.SetCachedUser(std::nullopt);
+  state_.SetUserHash(std::nullopt);
+  events_.InvokeUserChanged(nullptr);
 }
 
 Step LumoUserDeletion::DeleteUser(CloudUser user, EnumeratorResult<DeleteUserResult> result) {
-  auto request = requests.CreateUserDelete2Request({user.CloudId}, RequestPriority::Interactive);
+  auto request = requests_.CreateUserDelete2Request({user.CloudId}, RequestPriority::Interactive);
   co_yield request->Execute();
   const auto& response = request->GetResponse();
   const bool done = response.WasSuccessful();
@@ -166,21 +170,21 @@ Step LumoUserDeletion::DeleteUser(CloudUser user, EnumeratorResult<DeleteUserRes
 
 void AnalyticsReporter::ReportUserDeregisteredDueToUnsupported(const CloudUser* user) {
   if (user)
-    analytics.LogEvent(ExternalUserDeregisteredDueToUnsupportedEvent{user->AccountType, user->ExternalId});
+    analytics_.LogEvent(ExternalUserDeregisteredDueToUnsupportedEvent{user->AccountType, user->ExternalId});
   else
-    analytics.LogEvent(Analytics::Events::ClientErrorEvent("ExternalUserLogoutNoUser", engine::stackText()));
+    analytics_.LogEvent(Analytics::Events::ClientErrorEvent("ExternalUserLogoutNoUser", engine::stackText()));
 }
 
 Step CloudUserCheckerSynchronizer::Synchronize(EnumeratorResult<std::any>) {
-  while (!accounts.AreAllInitialized()) co_yield nullptr;
-  const CloudUser* user = users.GetUser();
+  while (!accounts_.AreAllInitialized()) co_yield nullptr;
+  const CloudUser* user = users_.GetUser();
   if (!user) co_return;
-  if (!accounts.IsAccountTypeSupported(user->AccountType)) {
-    reporter.ReportUserDeregisteredDueToUnsupported(user);
-    co_yield state.ClearUser({false});
-    co_yield notification.NotifyUserLogoutFromUnsupportedAccountType();
-  } else if (!accounts.IsSessionValid()) {
-    co_yield state.ClearUser({true});
+  if (!accounts_.IsAccountTypeSupported(user->AccountType)) {
+    reporter_.ReportUserDeregisteredDueToUnsupported(user);
+    co_yield state_.ClearUser({false});
+    co_yield notification_.NotifyUserLogoutFromUnsupportedAccountType();
+  } else if (!accounts_.IsSessionValid()) {
+    co_yield state_.ClearUser({true});
   }
 }
 

@@ -89,27 +89,27 @@ class IPersistedStateHandler : public IUserCache {
 class PersistedStateHandler final : public IPersistedStateHandler {
  public:
   explicit PersistedStateHandler(std::shared_ptr<ILocalStorageObject<PersistedState>> storage);
-  bool HasValidUser() const override { return state.CloudUser.has_value(); }
-  const CloudUser* GetUser() const override { return state.CloudUser ? &*state.CloudUser : nullptr; }
-  void SetCachedUser(std::optional<CloudUser> user) override { Set(state.CloudUser, std::move(user)); }
-  const std::optional<CloudUser>& GetCachedUser() const override { return state.CloudUser; }
-  void SetUserHash(std::optional<std::string> hash) override { Set(state.CloudUserHash, std::move(hash)); }
-  const std::optional<std::string>& GetUserHash() const override { return state.CloudUserHash; }
+  bool HasValidUser() const override { return state_.CloudUser.has_value(); }
+  const CloudUser* GetUser() const override { return state_.CloudUser ? &*state_.CloudUser : nullptr; }
+  void SetCachedUser(std::optional<CloudUser> user) override { Set(state_.CloudUser, std::move(user)); }
+  const std::optional<CloudUser>& GetCachedUser() const override { return state_.CloudUser; }
+  void SetUserHash(std::optional<std::string> hash) override { Set(state_.CloudUserHash, std::move(hash)); }
+  const std::optional<std::string>& GetUserHash() const override { return state_.CloudUserHash; }
   void SetPreviousExternalId(std::string id) override {
-    Set(state.PreviousExternalId, std::optional(std::move(id)));
+    Set(state_.PreviousExternalId, std::optional(std::move(id)));
   }
   const std::optional<std::string>& GetPreviousExternalId() const override {
-    return state.PreviousExternalId;
+    return state_.PreviousExternalId;
   }
 
  private:
   template <class T>
   void Set(T& member, T value) {
     member = std::move(value);
-    storage->Save(state);
+    storage_->Save(state_);
   }
-  std::shared_ptr<ILocalStorageObject<PersistedState>> storage;
-  PersistedState state;
+  std::shared_ptr<ILocalStorageObject<PersistedState>> storage_;
+  PersistedState state_;
 };
 
 class IUserInfoBuilder {
@@ -120,12 +120,12 @@ class IUserInfoBuilder {
 class UserInfoBuilder final : public IUserInfoBuilder {
  public:
   UserInfoBuilder(IExternalAccountRepository& accounts, const IPersistedStateHandler& state)
-      : accounts(accounts), state(state) {}
+      : accounts_(accounts), state_(state) {}
   std::optional<UserInformationDTO> BuildUserInfo() override;
 
  private:
-  IExternalAccountRepository& accounts;
-  const IPersistedStateHandler& state;
+  IExternalAccountRepository& accounts_;
+  const IPersistedStateHandler& state_;
 };
 
 class IUserInfoHashBuilder {
@@ -154,7 +154,7 @@ class UserRegistrator final : public CloudSynchronization::CloudSynchronizable<S
  public:
   UserRegistrator(IRequestFactory& requests, IPersistedStateHandler& state, IUserInfoBuilder& infoBuilder,
                   const IUserInfoHashBuilder& hashBuilder)
-      : requests(requests), state(state), infoBuilder(infoBuilder), hashBuilder(hashBuilder) {}
+      : requests_(requests), state_(state), infoBuilder_(infoBuilder), hashBuilder_(hashBuilder) {}
   AuthenticationMode GetAuthenticationMode() const override { return AuthenticationMode::Device; }
   using CloudSynchronizable::OnNewData, CloudSynchronizable::Synchronize;
   Step Synchronize(EnumeratorResult<SynchronizationResult> result) override;
@@ -164,10 +164,10 @@ class UserRegistrator final : public CloudSynchronization::CloudSynchronizable<S
   void InvokeUserUpdated(const CloudUser* user) override { UserUpdated(user); }
 
  private:
-  IRequestFactory& requests;
-  IPersistedStateHandler& state;
-  IUserInfoBuilder& infoBuilder;
-  const IUserInfoHashBuilder& hashBuilder;
+  IRequestFactory& requests_;
+  IPersistedStateHandler& state_;
+  IUserInfoBuilder& infoBuilder_;
+  const IUserInfoHashBuilder& hashBuilder_;
 };
 
 class ILogoutRequest {
@@ -182,33 +182,33 @@ class ILogoutRequestFactory {
 };
 class LogoutRequestFactory final : public ILogoutRequestFactory {
  public:
-  explicit LogoutRequestFactory(IRequestFactory& requests) : requests(requests) {}
+  explicit LogoutRequestFactory(IRequestFactory& requests) : requests_(requests) {}
   std::shared_ptr<ILogoutRequest> CreateLogoutRequest(LogoutOptions logoutOptions) override;
 
  private:
-  IRequestFactory& requests;
+  IRequestFactory& requests_;
 };
 
 class UserState final : public IUserState {
  public:
   UserState(IPersistedStateHandler& state, ILogoutRequestFactory& requests, IUserEventsInvoker& events)
-      : state(state), requests(requests), events(events) {}
+      : state_(state), requests_(requests), events_(events) {}
   Step ClearUser(LogoutOptions logoutOptions) override;
 
  private:
-  IPersistedStateHandler& state;
-  ILogoutRequestFactory& requests;
-  IUserEventsInvoker& events;
-  bool clearing = false;
+  IPersistedStateHandler& state_;
+  ILogoutRequestFactory& requests_;
+  IUserEventsInvoker& events_;
+  bool clearing_ = false;
 };
 
 class LumoUserDeletion final : public IUserDeletion {
  public:
-  explicit LumoUserDeletion(IRequestFactory& requests) : requests(requests) {}
+  explicit LumoUserDeletion(IRequestFactory& requests) : requests_(requests) {}
   Step DeleteUser(CloudUser user, EnumeratorResult<DeleteUserResult> result) override;
 
  private:
-  IRequestFactory& requests;
+  IRequestFactory& requests_;
 };
 
 struct ExternalUserDeregisteredDueToUnsupportedEvent {
@@ -222,11 +222,11 @@ class IAnalyticsReporter {
 };
 class AnalyticsReporter final : public IAnalyticsReporter {
  public:
-  explicit AnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void ReportUserDeregisteredDueToUnsupported(const CloudUser* user) override;
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 // Signs out a user whose account type is gone, or whose session has ended at the outside service.
@@ -235,7 +235,7 @@ class CloudUserCheckerSynchronizer final : public CloudSynchronization::ICloudSy
   CloudUserCheckerSynchronizer(IExternalAccountRepository& accounts, const IUserCache& users,
                                IUserState& state, IUserNotification& notification,
                                IAnalyticsReporter& reporter)
-      : accounts(accounts), users(users), state(state), notification(notification), reporter(reporter) {}
+      : accounts_(accounts), users_(users), state_(state), notification_(notification), reporter_(reporter) {}
   AuthenticationMode GetAuthenticationMode() const override { return AuthenticationMode::User; }
   SynchronizationFrequency GetSynchronizationFrequency() const override {
     return SynchronizationFrequency::Resume;
@@ -244,33 +244,33 @@ class CloudUserCheckerSynchronizer final : public CloudSynchronization::ICloudSy
   void OnNewData(const std::any&) override {}
 
  private:
-  IExternalAccountRepository& accounts;
-  const IUserCache& users;
-  IUserState& state;
-  IUserNotification& notification;
-  IAnalyticsReporter& reporter;
+  IExternalAccountRepository& accounts_;
+  const IUserCache& users_;
+  IUserState& state_;
+  IUserNotification& notification_;
+  IAnalyticsReporter& reporter_;
 };
 
 class ContextUserIdDecorator final : public QuellarCloud::RequestManagement::IContextDecorationProvider {
  public:
-  explicit ContextUserIdDecorator(const IUserCache& users) : users(users) {}
-  std::string GetKey() const override { return users.HasValidUser() ? "userId" : ""; }
-  std::string GetValue() const override { return users.HasValidUser() ? users.GetUser()->CloudId : ""; }
+  explicit ContextUserIdDecorator(const IUserCache& users) : users_(users) {}
+  std::string GetKey() const override { return users_.HasValidUser() ? "userId" : ""; }
+  std::string GetValue() const override { return users_.HasValidUser() ? users_.GetUser()->CloudId : ""; }
 
  private:
-  const IUserCache& users;
+  const IUserCache& users_;
 };
 class UserAuthenticationProvider final : public QuellarCloud::RequestManagement::IAuthenticationProvider {
  public:
-  explicit UserAuthenticationProvider(const IUserCache& users) : users(users) {}
+  explicit UserAuthenticationProvider(const IUserCache& users) : users_(users) {}
   AuthenticationMode GetAuthorizationMode() const override { return AuthenticationMode::User; }
-  bool IsAvailable() const override { return users.HasValidUser(); }
+  bool IsAvailable() const override { return users_.HasValidUser(); }
   std::string GetSecretPart() const override {
-    return users.HasValidUser() ? users.GetUser()->AuthSecret.text : std::string();
+    return users_.HasValidUser() ? users_.GetUser()->AuthSecret.text : std::string();
   }
 
  private:
-  const IUserCache& users;
+  const IUserCache& users_;
 };
 
 struct UserSynchronizationSystem {

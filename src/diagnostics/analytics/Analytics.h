@@ -39,17 +39,17 @@ class EventParam {
   EventParam() = default;
   template <class V>
     requires std::is_convertible_v<V&&, std::optional<T>>
-  EventParam(V&& value) : paramValue(std::forward<V>(value)) {}
+  EventParam(V&& value) : paramValue_(std::forward<V>(value)) {}
   EventParam(const char* text)
     requires std::is_same_v<T, std::string>
   {
-    if (text) paramValue = text;
+    if (text) paramValue_ = text;
   }
-  const std::optional<T>& GetValue() const { return paramValue; }
-  void fields(Fields& f) { f(Required ? "required" : "optional", paramValue); }
+  const std::optional<T>& GetValue() const { return paramValue_; }
+  void fields(Fields& f) { f(Required ? "required" : "optional", paramValue_); }
 
  private:
-  std::optional<T> paramValue;
+  std::optional<T> paramValue_;
 };
 template <class T>
 using RequiredParam = EventParam<T, true>;

@@ -28,13 +28,13 @@ namespace Dunmere::Analytics {
 // Who plays, for the events of the inventory.
 class AnalyticsDataProvider final : public QuellarModules::Inventory::IAnalyticsDataProvider {
  public:
-  explicit AnalyticsDataProvider(const IMainProgressionModel& progression) : progression(progression) {}
+  explicit AnalyticsDataProvider(const IMainProgressionModel& progression) : progression_(progression) {}
   QuellarModules::Inventory::AnalyticsUserData GetUserData() const override {
-    return {"Game", "Game", 0, progression.Progress(), {}, {}};
+    return {"Game", "Game", 0, progression_.Progress(), {}, {}};
   }
 
  private:
-  const IMainProgressionModel& progression;
+  const IMainProgressionModel& progression_;
 };
 struct ClientAnalyticsSystem {
   std::unique_ptr<QuellarModules::Inventory::IAnalyticsDataProvider> analyticsDataProvider;

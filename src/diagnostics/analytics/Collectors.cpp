@@ -39,25 +39,25 @@ std::string SignatureEncoder::Encode(std::string_view secret, std::string_view j
 }
 
 Headers DefaultSignatureHeadersGenerator::GenerateSignatureHeaders(std::string_view data) const {
-  return {{"x-quellar-analytics-secret-id", secretId},
-          {"x-quellar-analytics-signature", SignatureEncoder::Encode(secret, data)}};
+  return {{"x-quellar-analytics-secret-id", secretId_},
+          {"x-quellar-analytics-signature", SignatureEncoder::Encode(secret_, data)}};
 }
 
 Headers AndroidSignatureHeadersGenerator::GenerateSignatureHeaders(std::string_view data) const {
   Headers headers = DefaultSignatureHeadersGenerator::GenerateSignatureHeaders(data);
-  const std::string proof = SignatureEncoder::Encode(apkSignature, headers.back().second);
+  const std::string proof = SignatureEncoder::Encode(apkSignature_, headers.back().second);
   headers.emplace_back("x-quellar-analytics-apk-signature", proof);
   return headers;
 }
 
 CollectorLoadBalancer::CollectorLoadBalancer(const std::string& userId, std::vector<std::string> urls)
-    : userIdHash(UserIdNumber(userId)), collectUrls(std::move(urls)) {
-  std::erase(collectUrls, "");
+    : userIdHash_(UserIdNumber(userId)), collectUrls_(std::move(urls)) {
+  std::erase(collectUrls_, "");
   ResetActiveCollector();
 }
 
 void CollectorLoadBalancer::ResetActiveCollector() {
-  if (HasCollectors()) collectUrlIdx = userIdHash % collectUrls.size();
+  if (HasCollectors()) collectUrlIdx_ = userIdHash_ % collectUrls_.size();
 }
 
 Headers CollectorClient::HeadersFor(std::string_view body) const {
@@ -65,7 +65,7 @@ Headers CollectorClient::HeadersFor(std::string_view body) const {
                   {"x-quellar-analytics-bundle-identifier", SystemInfoHelper::BundleIdentifier()},
                   {"x-quellar-analytics-app-version-name", SystemInfoHelper::BundleShortVersion()},
                   {"x-quellar-analytics-app-version-code", SystemInfoHelper::BundleVersion()}};
-  for (auto& header : signatures->GenerateSignatureHeaders(body)) headers.push_back(std::move(header));
+  for (auto& header : signatures_->GenerateSignatureHeaders(body)) headers.push_back(std::move(header));
   return headers;
 }
 

@@ -39,37 +39,37 @@ class ISignatureHeadersGenerator {
 class DefaultSignatureHeadersGenerator : public ISignatureHeadersGenerator {
  public:
   DefaultSignatureHeadersGenerator(std::string secretId, std::string secret)
-      : secretId(std::move(secretId)), secret(std::move(secret)) {}
+      : secretId_(std::move(secretId)), secret_(std::move(secret)) {}
   engine::web::Headers GenerateSignatureHeaders(std::string_view data) const override;
 
  private:
-  std::string secretId, secret;
+  std::string secretId_, secret_;
 };
 // Also proves that the request comes from a genuine build: the package's own signature signs the request's.
 class AndroidSignatureHeadersGenerator final : public DefaultSignatureHeadersGenerator {
  public:
   AndroidSignatureHeadersGenerator(std::string secretId, std::string secret, std::string apkSignature)
       : DefaultSignatureHeadersGenerator(std::move(secretId), std::move(secret)),
-        apkSignature(std::move(apkSignature)) {}
+        apkSignature_(std::move(apkSignature)) {}
   engine::web::Headers GenerateSignatureHeaders(std::string_view data) const override;
 
  private:
-  std::string apkSignature;
+  std::string apkSignature_;
 };
 
 // Spreads the players over the collectors by their ids.
 class CollectorLoadBalancer final {
  public:
   CollectorLoadBalancer(const std::string& userId, std::vector<std::string> collectUrls);
-  bool HasCollectors() const { return !collectUrls.empty(); }
-  const std::string& ActiveCollector() const { return collectUrls.at(collectUrlIdx); }
+  bool HasCollectors() const { return !collectUrls_.empty(); }
+  const std::string& ActiveCollector() const { return collectUrls_.at(collectUrlIdx_); }
   void ResetActiveCollector();
-  void FailoverToNextCollector() { collectUrlIdx = (collectUrlIdx + 1) % collectUrls.size(); }
+  void FailoverToNextCollector() { collectUrlIdx_ = (collectUrlIdx_ + 1) % collectUrls_.size(); }
 
  private:
-  std::uint32_t userIdHash;
-  std::vector<std::string> collectUrls;
-  std::size_t collectUrlIdx = 0;
+  std::uint32_t userIdHash_;
+  std::vector<std::string> collectUrls_;
+  std::size_t collectUrlIdx_ = 0;
 };
 
 // Sends documents of one kind to the active collector.
@@ -84,17 +84,17 @@ class CollectorClient final {
   CollectorClient(const std::string& userId, std::vector<std::string> collectUrls, std::string path,
                   std::shared_ptr<const ISignatureHeadersGenerator> signatures)
       : Collectors(userId, std::move(collectUrls)),
-        path(std::move(path)),
-        signatures(std::move(signatures)) {}
-  std::string Url() const { return Collectors.ActiveCollector() + path; }
+        path_(std::move(path)),
+        signatures_(std::move(signatures)) {}
+  std::string Url() const { return Collectors.ActiveCollector() + path_; }
   engine::web::Headers HeadersFor(std::string_view body) const;
   Step Post(std::string body, EnumeratorResult<Answer> answer) const;
 
   CollectorLoadBalancer Collectors;
 
  private:
-  const std::string path;
-  const std::shared_ptr<const ISignatureHeadersGenerator> signatures;
+  const std::string path_;
+  const std::shared_ptr<const ISignatureHeadersGenerator> signatures_;
 };
 
 // Chooses collectors and the staging share: a text's hash over its UTF-16 units.

@@ -32,7 +32,8 @@ struct BasicEvent {
   OptionalParam<std::int32_t> AvailableMainMapLevels;
   RequiredParam<std::int32_t> UserLives;
   void SetLevelPlayingParameters(const std::string& levelSessionId) {
-    LevelSessionId = levelSessionId, AvailableMainMapLevels = 0;
+    LevelSessionId = levelSessionId;
+    AvailableMainMapLevels = 0;
   }
   void SetInventoryManagerParameters(std::int32_t userLives) { UserLives = userLives; }
   void fields(Fields& f) {

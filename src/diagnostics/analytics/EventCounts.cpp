@@ -54,20 +54,20 @@ std::optional<EventStorageKeys> EventStorageKeys::FromKey(std::string_view key) 
 }
 
 EventCountStore::EventCountStore(const std::string& storageKey)
-    : storage(SignedStorageObject<StoredEvents>(storageDomain, storageKey)) {
-  const engine::Value loaded = storage->Load().Events;
+    : storage_(SignedStorageObject<StoredEvents>(storageDomain, storageKey)) {
+  const engine::Value loaded = storage_->Load().Events;
   if (!loaded.isTable()) return;
   for (const auto& [key, count] : *loaded.asTable())
     if (const auto keys = EventStorageKeys::FromKey(key); keys && !IsExpired(keys->Date))
       Events().set(key, count);
-  if (Events().size() != loaded.asTable()->size()) storage->Save(stored);
+  if (Events().size() != loaded.asTable()->size()) storage_->Save(stored_);
 }
 
 void EventCountStore::Add(const EventStorageKeys& keys) {
   const std::string key = keys.ToKey();
   const engine::Value* before = Events().find(key);
   Events().set(key, std::int64_t(before ? before->number() : 0) + 1);
-  storage->Save(stored);
+  storage_->Save(stored_);
 }
 
 std::vector<EventCountPackage> EventCountStore::TakePackages(const PackageMetaData& metaData) {
@@ -91,45 +91,45 @@ std::vector<EventCountPackage> EventCountStore::TakePackages(const PackageMetaDa
     package->eventCounts.push_back({keys.EventName, keys.EventSchemaHash, std::int32_t(count.number())});
   }
   Events().clear();
-  storage->Delete();
+  storage_->Delete();
   return packages;
 }
 
 PackageStore::PackageStore(const std::string& storageKey)
-    : storage(SignedStorageObject<StoredPackages>(storageDomain, storageKey)), stored(storage->Load()) {
-  if (std::erase_if(stored.Packages, [](const EventCountPackage& p) { return IsExpired(p.eventDate); }))
-    storage->Save(stored);
+    : storage_(SignedStorageObject<StoredPackages>(storageDomain, storageKey)), stored_(storage_->Load()) {
+  if (std::erase_if(stored_.Packages, [](const EventCountPackage& p) { return IsExpired(p.eventDate); }))
+    storage_->Save(stored_);
 }
 
 void PackageStore::Add(std::vector<EventCountPackage> packages) {
-  std::move(packages.begin(), packages.end(), std::back_inserter(stored.Packages));
-  storage->Save(stored);
+  std::move(packages.begin(), packages.end(), std::back_inserter(stored_.Packages));
+  storage_->Save(stored_);
 }
 
 void PackageStore::Remove(const std::string& packageId) {
-  std::erase_if(stored.Packages, [&](const EventCountPackage& p) { return p.packageId == packageId; });
-  storage->Save(stored);
+  std::erase_if(stored_.Packages, [&](const EventCountPackage& p) { return p.packageId == packageId; });
+  storage_->Save(stored_);
 }
 
 void PackageUploader::UpLoadPackages(const std::vector<EventCountPackage>& packages) {
   for (const EventCountPackage& package : packages)
-    if (std::none_of(packagesToUpload.begin(), packagesToUpload.end(), [&](const EventCountPackage& waiting) {
-          return waiting.packageId == package.packageId;
-        }))
-      packagesToUpload.push_back(package);
+    if (std::none_of(
+            packagesToUpload_.begin(), packagesToUpload_.end(),
+            [&](const EventCountPackage& waiting) { return waiting.packageId == package.packageId; }))
+      packagesToUpload_.push_back(package);
   if (IsUploading()) return;
-  fiber->Start(UpLoadPackagesInternal());
+  fiber_->Start(UpLoadPackagesInternal());
 }
 
 Step PackageUploader::UpLoadPackagesInternal() {
-  while (!packagesToUpload.empty()) {
-    const EventCountPackage package = std::move(packagesToUpload.front());
-    packagesToUpload.erase(packagesToUpload.begin());
+  while (!packagesToUpload_.empty()) {
+    const EventCountPackage package = std::move(packagesToUpload_.front());
+    packagesToUpload_.erase(packagesToUpload_.begin());
     EnumeratorResult<CollectorClient::Answer> answer;
-    co_yield client.Post(jsonEncode(JsonSerializer::ObjectToHashtable(package)), answer);
+    co_yield client_.Post(jsonEncode(JsonSerializer::ObjectToHashtable(package)), answer);
     if (!answer.value().error.empty()) co_return;
     if (answer.value().code <= ReturnCode::RetryLater) {
-      client.Collectors.FailoverToNextCollector();
+      client_.Collectors.FailoverToNextCollector();
       co_return;
     }
     PackageUploaded(package.packageId);  // a refused one too: it won't get any better
@@ -138,31 +138,31 @@ Step PackageUploader::UpLoadPackagesInternal() {
 
 EventCountLogger::EventCountLogger(const std::string& environment, PackageMetaData metaData,
                                    CollectorClient client)
-    : metaData(std::move(metaData)),
-      counts("CountsStore" + environment),
-      packages("PackagesStore" + environment),
-      uploader(std::move(client)) {
-  uploader.PackageUploaded.add([this](const std::string& packageId) {
-    packages.Remove(packageId);
-    if (packages.IsEmpty() && !counts.IsEmpty()) PackageEventsAndStartUpload();
+    : metaData_(std::move(metaData)),
+      counts_("CountsStore" + environment),
+      packages_("PackagesStore" + environment),
+      uploader_(std::move(client)) {
+  uploader_.PackageUploaded.add([this](const std::string& packageId) {
+    packages_.Remove(packageId);
+    if (packages_.IsEmpty() && !counts_.IsEmpty()) PackageEventsAndStartUpload();
   });
 }
 
 void EventCountLogger::LogEvent(const std::string& schemaHash, const std::string& eventName,
                                 double unixTimestamp) {
-  if (!uploader.Collectors().HasCollectors()) return;
-  counts.Add({schemaHash, eventName, ToNumber(SystemInfoHelper::BundleVersion()),
-              SystemInfoHelper::BundleShortVersion(), StorageDate::FromUnixTimeStamp(unixTimestamp)});
-  if (uploader.IsUploading()) return;
-  if (packages.IsEmpty())
+  if (!uploader_.Collectors().HasCollectors()) return;
+  counts_.Add({schemaHash, eventName, ToNumber(SystemInfoHelper::BundleVersion()),
+               SystemInfoHelper::BundleShortVersion(), StorageDate::FromUnixTimeStamp(unixTimestamp)});
+  if (uploader_.IsUploading()) return;
+  if (packages_.IsEmpty())
     PackageEventsAndStartUpload();
   else
-    uploader.UpLoadPackages(packages.GetPackages());
+    uploader_.UpLoadPackages(packages_.GetPackages());
 }
 
 void EventCountLogger::PackageEventsAndStartUpload() {
-  packages.Add(counts.TakePackages(metaData));
-  uploader.UpLoadPackages(packages.GetPackages());
+  packages_.Add(counts_.TakePackages(metaData_));
+  uploader_.UpLoadPackages(packages_.GetPackages());
 }
 
 }  // namespace QuellarAnalytics

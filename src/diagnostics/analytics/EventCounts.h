@@ -62,17 +62,17 @@ class EventCountStore final {
     engine::Value Events = engine::Table();  // key text, count
     void fields(Fields& f) { f("Events", Events); }
   };
-  engine::Table& Events() const { return *stored.Events.asTable(); }
+  engine::Table& Events() const { return *stored_.Events.asTable(); }
 
-  std::shared_ptr<ILocalStorageObject<StoredEvents>> storage;
-  StoredEvents stored;
+  std::shared_ptr<ILocalStorageObject<StoredEvents>> storage_;
+  StoredEvents stored_;
 };
 
 class PackageStore final {
  public:
   explicit PackageStore(const std::string& storageKey);
-  const std::vector<EventCountPackage>& GetPackages() const { return stored.Packages; }
-  bool IsEmpty() const { return stored.Packages.empty(); }
+  const std::vector<EventCountPackage>& GetPackages() const { return stored_.Packages; }
+  bool IsEmpty() const { return stored_.Packages.empty(); }
   void Add(std::vector<EventCountPackage> packages);
   void Remove(const std::string& packageId);
 
@@ -81,26 +81,26 @@ class PackageStore final {
     std::vector<EventCountPackage> Packages;
     void fields(Fields& f) { f("Packages", Packages); }
   };
-  std::shared_ptr<ILocalStorageObject<StoredPackages>> storage;
-  StoredPackages stored;
+  std::shared_ptr<ILocalStorageObject<StoredPackages>> storage_;
+  StoredPackages stored_;
 };
 
 // Sends packages one after another, until one can't be delivered.
 class PackageUploader final {
  public:
-  explicit PackageUploader(CollectorClient client) : client(std::move(client)) {}
-  ~PackageUploader() { Fiber::TerminateIfAble(fiber); }
+  explicit PackageUploader(CollectorClient client) : client_(std::move(client)) {}
+  ~PackageUploader() { Fiber::TerminateIfAble(fiber_); }
   engine::Event<const std::string&> PackageUploaded;  // (packageId)
   void UpLoadPackages(const std::vector<EventCountPackage>& packages);
-  bool IsUploading() const { return !fiber->IsTerminated(); }
-  CollectorLoadBalancer& Collectors() { return client.Collectors; }
+  bool IsUploading() const { return !fiber_->IsTerminated(); }
+  CollectorLoadBalancer& Collectors() { return client_.Collectors; }
 
  private:
   Step UpLoadPackagesInternal();
 
-  CollectorClient client;
-  std::vector<EventCountPackage> packagesToUpload;
-  std::shared_ptr<Fiber> fiber = Fiber::Create(FiberBucket::Update);
+  CollectorClient client_;
+  std::vector<EventCountPackage> packagesToUpload_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create(FiberBucket::Update);
 };
 
 // Counts the events of one environment. While packages wait for their delivery it only counts.
@@ -108,15 +108,15 @@ class EventCountLogger final {
  public:
   EventCountLogger(const std::string& environment, PackageMetaData metaData, CollectorClient client);
   void LogEvent(const std::string& schemaHash, const std::string& eventName, double unixTimestamp);
-  void ResetCollector() { uploader.Collectors().ResetActiveCollector(); }
+  void ResetCollector() { uploader_.Collectors().ResetActiveCollector(); }
 
  private:
   void PackageEventsAndStartUpload();
 
-  const PackageMetaData metaData;
-  EventCountStore counts;
-  PackageStore packages;
-  PackageUploader uploader;
+  const PackageMetaData metaData_;
+  EventCountStore counts_;
+  PackageStore packages_;
+  PackageUploader uploader_;
 };
 
 }  // namespace QuellarAnalytics

@@ -186,13 +186,13 @@ EventDefinitions::EventDefinitions() {
   const auto marked = engine::types::withAttribute<EventAttribute>();
   for (const engine::TypeEntry* type : engine::types::all()) {
     if (type->module == "tests" || !type->create || !type->record) continue;
-    if (MarkerOf(*type, marked)) eventDefinitions.emplace(*type->info, GenerateEventDefinition(*type));
+    if (MarkerOf(*type, marked)) eventDefinitions_.emplace(*type->info, GenerateEventDefinition(*type));
   }
 }
 
 const EventDefinition& EventDefinitions::GetEventDefinition(const std::type_info& eventType) const {
-  auto found = eventDefinitions.find(eventType);
-  if (found == eventDefinitions.end())
+  auto found = eventDefinitions_.find(eventType);
+  if (found == eventDefinitions_.end())
     throw engine::MissingKeyError("There is no definition of the event " + engine::typeName(eventType));
   return found->second;
 }

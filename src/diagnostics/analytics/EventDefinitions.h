@@ -46,7 +46,7 @@ class EventDefinitions final {
   static EventDefinition GenerateEventDefinition(const engine::TypeEntry& eventType);
 
  private:
-  std::map<std::type_index, EventDefinition> eventDefinitions;
+  std::map<std::type_index, EventDefinition> eventDefinitions_;
 };
 
 // --- for the tools that document events; on a TYPE line ----------------------------------------------------

@@ -49,22 +49,22 @@ std::size_t endOfWholeRecords(const std::string& text) {
 
 }  // namespace
 
-EventsPool::EventsPool(std::string path) : filePath(std::move(path)) {
-  if (!fs::exists(filePath)) Append("");
+EventsPool::EventsPool(std::string path) : filePath_(std::move(path)) {
+  if (!fs::exists(filePath_)) Append("");
 }
 
 std::int64_t EventsPool::Size() const {
   std::error_code none;
-  const std::uintmax_t size = fs::file_size(filePath, none);
+  const std::uintmax_t size = fs::file_size(filePath_, none);
   return none ? 0 : std::int64_t(size);
 }
 
 std::string EventsPool::Filename() const {
-  return fs::path(filePath).filename().string();
+  return fs::path(filePath_).filename().string();
 }
 
 std::int64_t EventsPool::CreationTime() const {
-  const std::string name = fs::path(filePath).stem().string();
+  const std::string name = fs::path(filePath_).stem().string();
   std::int64_t time = 0;
   auto [end, error] = std::from_chars(name.data(), name.data() + name.size(), time);
   return error == std::errc() && end == name.data() + name.size() ? time : 0;
@@ -72,9 +72,9 @@ std::int64_t EventsPool::CreationTime() const {
 
 void EventsPool::Append(const std::string& text) {
   auto fail = [&] {
-    return engine::FileError(filePath + ": can't be written: " + std::strerror(errno), errno);
+    return engine::FileError(filePath_ + ": can't be written: " + std::strerror(errno), errno);
   };
-  const int file = ::open(filePath.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600);
+  const int file = ::open(filePath_.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600);
   if (file < 0) throw fail();
   const ::off_t before = ::lseek(file, 0, SEEK_END);
   for (std::string_view rest = text; !rest.empty();) {
@@ -82,7 +82,7 @@ void EventsPool::Append(const std::string& text) {
     if (written < 0 && errno == EINTR) continue;
     if (written < 0) {
       const engine::FileError error = fail();
-      if (::ftruncate(file, before) != 0) engine::logWarning(filePath + ": a broken record stays");
+      if (::ftruncate(file, before) != 0) engine::logWarning(filePath_ + ": a broken record stays");
       ::close(file);
       throw error;
     }
@@ -92,17 +92,17 @@ void EventsPool::Append(const std::string& text) {
 }
 
 std::string EventsPool::ReadText() const {
-  std::ifstream in(filePath, std::ios::binary);
+  std::ifstream in(filePath_, std::ios::binary);
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
 Step EventsPool::ReadTextAsync(EnumeratorResult<EventsReadResult> result) {
   auto self = shared_from_this();
-  std::ifstream in(filePath, std::ios::binary);
-  if (!in) throw engine::FileError(filePath + ": can't be read", errno);
+  std::ifstream in(filePath_, std::ios::binary);
+  if (!in) throw engine::FileError(filePath_ + ": can't be read", errno);
   std::string text;
   char chunk[1024];
-  while (in.read(chunk, sizeof chunk), in.gcount() > 0) {
+  for (in.read(chunk, sizeof chunk); in.gcount() > 0; in.read(chunk, sizeof chunk)) {
     text.append(chunk, std::size_t(in.gcount()));
     co_yield nullptr;
   }
@@ -111,35 +111,35 @@ Step EventsPool::ReadTextAsync(EnumeratorResult<EventsReadResult> result) {
 
 void EventsPool::Delete() const {
   std::error_code alreadyGone;
-  fs::remove(filePath, alreadyGone);
+  fs::remove(filePath_, alreadyGone);
 }
 
 void EventsPool::DropBrokenEnd() {
   const std::string text = ReadText();
   if (const std::size_t whole = endOfWholeRecords(text); whole != text.size())
-    fs::resize_file(filePath, whole);
+    fs::resize_file(filePath_, whole);
 }
 
 EventsStore::EventsStore(const std::string& directory, std::size_t maxPools)
-    : directory(engine::storage::persistentFolder() + "/" + directory + "/"), maxPools(maxPools) {
+    : directory_(engine::storage::persistentFolder() + "/" + directory + "/"), maxPools_(maxPools) {
   EnsureEventStoreDirectoryExists();
   LoadSortedEventPools();
 }
 
 void EventsStore::EnsureEventStoreDirectoryExists() const {
   std::error_code error;
-  fs::create_directories(directory, error);
-  if (error) throw engine::FileError(directory + ": can't be made: " + error.message(), error.value());
+  fs::create_directories(directory_, error);
+  if (error) throw engine::FileError(directory_ + ": can't be made: " + error.message(), error.value());
 }
 
 void EventsStore::LoadSortedEventPools() {
-  for (const auto& entry : fs::directory_iterator(directory))
+  for (const auto& entry : fs::directory_iterator(directory_))
     if (entry.path().extension() == FILE_EXTENSION)
-      pools.push_back(std::make_shared<EventsPool>(entry.path().string()));
-  std::sort(pools.begin(), pools.end(), [](const auto& a, const auto& b) {
+      pools_.push_back(std::make_shared<EventsPool>(entry.path().string()));
+  std::sort(pools_.begin(), pools_.end(), [](const auto& a, const auto& b) {
     return std::pair(a->CreationTime(), a->Filename()) < std::pair(b->CreationTime(), b->Filename());
   });
-  std::erase_if(pools, [](const std::shared_ptr<EventsPool>& pool) {
+  std::erase_if(pools_, [](const std::shared_ptr<EventsPool>& pool) {
     pool->DropBrokenEnd();
     if (!pool->IsEmpty()) return false;
     pool->Delete();
@@ -149,34 +149,34 @@ void EventsStore::LoadSortedEventPools() {
 
 void EventsStore::CheckPools() {
   const std::shared_ptr<EventsPool> current = CurrentPool();
-  if (!current || current->Size() > EventsPool::MAX_SIZE) pools.push_back(CreatePool());
-  if (pools.size() > maxPools) RemovePool(pools.front());
+  if (!current || current->Size() > EventsPool::MAX_SIZE) pools_.push_back(CreatePool());
+  if (pools_.size() > maxPools_) RemovePool(pools_.front());
 }
 
 std::shared_ptr<EventsPool> EventsStore::CreatePool() {
   std::int64_t name = engine::environment().utc().ticks - ticksFrom1To1601;
-  if (!pools.empty()) name = std::max(name, pools.back()->CreationTime() + 1);
-  auto path = [&] { return directory + std::to_string(name) + FILE_EXTENSION; };
+  if (!pools_.empty()) name = std::max(name, pools_.back()->CreationTime() + 1);
+  auto path = [&] { return directory_ + std::to_string(name) + FILE_EXTENSION; };
   while (fs::exists(path())) name++;  // two in one tick of the clock
   return std::make_shared<EventsPool>(path());
 }
 
 void EventsStore::AddEvent(const std::string& eventData) {
   CheckPools();
-  pools.back()->Add(eventData);
+  pools_.back()->Add(eventData);
 }
 
 void EventsStore::Append(const std::string& eventsData) {
   CheckPools();
-  pools.back()->Append(eventsData);
+  pools_.back()->Append(eventsData);
 }
 
 std::shared_ptr<EventsPool> EventsStore::CurrentPool() const {
-  return pools.empty() || pools.back()->IsLocked ? nullptr : pools.back();
+  return pools_.empty() || pools_.back()->IsLocked ? nullptr : pools_.back();
 }
 
 std::shared_ptr<EventsPool> EventsStore::GetFirstUnlockedPool() const {
-  for (const auto& pool : pools)
+  for (const auto& pool : pools_)
     if (!pool->IsLocked) return pool;
   return nullptr;
 }
@@ -190,11 +190,11 @@ std::shared_ptr<EventsPool> EventsStore::LockNextReadableEventsPool() {
 void EventsStore::RemovePool(const std::shared_ptr<EventsPool>& pool) {
   const std::shared_ptr<EventsPool> kept = pool;  // may be an element of the list
   kept->Delete();
-  std::erase(pools, kept);
+  std::erase(pools_, kept);
 }
 
 void EventsStore::Clear() {
-  while (!pools.empty()) RemovePool(pools.back());
+  while (!pools_.empty()) RemovePool(pools_.back());
 }
 
 std::string EventsStore::ConvertToJsonList(const std::string& eventsData) {

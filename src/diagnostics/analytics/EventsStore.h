@@ -28,7 +28,7 @@ class EventsPool final : public std::enable_shared_from_this<EventsPool> {
   bool IsEmpty() const { return Size() == 0; }
   std::int64_t CreationTime() const;  // its name: 100 ns intervals since 1601
   std::string Filename() const;
-  const std::string& Filepath() const { return filePath; }
+  const std::string& Filepath() const { return filePath_; }
   void Add(const std::string& eventData) { Append(eventData + ","); }
   void Append(const std::string& text);  // all of it or, when the disk refuses, nothing
   std::string ReadText() const;
@@ -40,7 +40,7 @@ class EventsPool final : public std::enable_shared_from_this<EventsPool> {
   bool IsLocked = false;  // an upload holds it
 
  private:
-  std::string filePath;
+  std::string filePath_;
 };
 
 class EventsStore final {
@@ -57,7 +57,7 @@ class EventsStore final {
   void RemovePool(const std::shared_ptr<EventsPool>& pool);
   void Clear();
   void EnsureEventStoreDirectoryExists() const;
-  const std::vector<std::shared_ptr<EventsPool>>& Pools() const { return pools; }
+  const std::vector<std::shared_ptr<EventsPool>>& Pools() const { return pools_; }
 
   static std::string ConvertToJsonList(const std::string& eventsData);
   // Whether the folder or file was gone or closed to us, so that a new store may help.
@@ -68,9 +68,9 @@ class EventsStore final {
   void CheckPools();
   std::shared_ptr<EventsPool> CreatePool();
 
-  std::string directory;
-  std::size_t maxPools;
-  std::vector<std::shared_ptr<EventsPool>> pools;  // oldest first; the last one is written
+  std::string directory_;
+  std::size_t maxPools_;
+  std::vector<std::shared_ptr<EventsPool>> pools_;  // oldest first; the last one is written
 };
 
 }  // namespace QuellarAnalytics

@@ -30,9 +30,9 @@ std::string ToText(const engine::web::Headers& headers) {
 }  // namespace
 
 EventsStore& EventsUploader::PersistedEvents() {
-  if (!persistedEvents)
-    persistedEvents = std::make_unique<EventsStore>("QuellarAnalytics/" + environment + "/PersistedEvents");
-  return *persistedEvents;
+  if (!persistedEvents_)
+    persistedEvents_ = std::make_unique<EventsStore>("QuellarAnalytics/" + environment_ + "/PersistedEvents");
+  return *persistedEvents_;
 }
 
 // A full disk stays full; a folder that is gone or closed to us may be there again with a new store.
@@ -42,15 +42,15 @@ EventsUploader::Stored EventsUploader::TryStore(const engine::Value& eventHt, bo
     return Stored::Yes;
   } catch (const std::exception& error) {
     if (EventsStore::IsStorageException(std::current_exception()) && !last) return Stored::TryAgain;
-    engine::logError(fmt::format("An event of \"{}\" is lost: {}", environment, error.what()));
+    engine::logError(fmt::format("An event of \"{}\" is lost: {}", environment_, error.what()));
     return Stored::Lost;
   }
 }
 
 Step EventsUploader::DoStoreEvent(engine::Value eventHt) {
   for (int tries = 1; TryStore(eventHt, tries == MAX_TRIES) == Stored::TryAgain; tries++) {
-    while (uploadEventsInProgress) co_yield nullptr;  // it holds pools of this store
-    persistedEvents.reset();
+    while (uploadEventsInProgress_) co_yield nullptr;  // it holds pools of this store
+    persistedEvents_.reset();
     co_yield nullptr;
   }
 }
@@ -60,13 +60,14 @@ void EventsUploader::StoreEvent(const engine::Value& eventHt) {
 }
 
 Step EventsUploader::UploadEvents() {
-  if (uploadEventsInProgress || !client.Collectors.HasCollectors()) co_return;
-  uploadEventsInProgress = true;
-  co_yield Fiber::OnExit{[this] { uploadEventsInProgress = false; }};
+  if (uploadEventsInProgress_ || !client_.Collectors.HasCollectors()) co_return;
+  uploadEventsInProgress_ = true;
+  co_yield Fiber::OnExit{[this] { uploadEventsInProgress_ = false; }};
   EnumeratorResult<std::exception_ptr> error;
   co_yield FiberHelper::RunAndCatch(UploadEventsInternal(), error);
   if (error.value() && !EventsStore::IsStorageException(error))
-    engine::logError(fmt::format("Events of \"{}\" can't be sent: {}", environment, engine::describe(error)));
+    engine::logError(
+        fmt::format("Events of \"{}\" can't be sent: {}", environment_, engine::describe(error)));
 }
 
 Step EventsUploader::UploadEventsInternal() {
@@ -81,17 +82,17 @@ Step EventsUploader::UploadEventsInternal() {
       return fmt::format(
           "QuellarAnalytics/EventStore/UploadEvents - environment={}, eventsToUpload.Length={}, number of "
           "events={}",
-          environment, events.size(), CountRecords(events));
+          environment_, events.size(), CountRecords(events));
     });
 
     const std::string body = "{\"eventList\":" + EventsStore::ConvertToJsonList(events) + "}";
-    const std::string line = "QuellarAnalytics/EventStore/UploadEventsInternal - environment=" + environment;
+    const std::string line = "QuellarAnalytics/EventStore/UploadEventsInternal - environment=" + environment_;
     Log::Info(category, [&] {
-      return fmt::format("{} - curl -X POST -H {} -d '{}' {}", line, ToText(client.HeadersFor(body)), body,
-                         client.Url());
+      return fmt::format("{} - curl -X POST -H {} -d '{}' {}", line, ToText(client_.HeadersFor(body)), body,
+                         client_.Url());
     });
     EnumeratorResult<CollectorClient::Answer> answer;
-    co_yield client.Post(body, answer);
+    co_yield client_.Post(body, answer);
     const auto& [code, text, error] = answer.value();
     if (error.empty())
       Log::Info(category, [&, &text = text] { return line + ", Response=" + text; });
@@ -99,12 +100,12 @@ Step EventsUploader::UploadEventsInternal() {
       Log::Warning(category, [&, &error = error] {
         return fmt::format(
             "QuellarAnalytics/EventStore/UploadEventsInternal - No response. environment={}, Error={}",
-            environment, error);
+            environment_, error);
       });
     Log::Info(category, [&, code = code] { return line + ", response.rc=" + ToString(code); });
 
     if (code <= ReturnCode::RetryLater) {
-      client.Collectors.FailoverToNextCollector();
+      client_.Collectors.FailoverToNextCollector();
       store.UnlockPool(pool);
       co_return;
     }

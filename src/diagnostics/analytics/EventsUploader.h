@@ -11,13 +11,13 @@ class EventsUploader final {
  public:
   static constexpr int MAX_TRIES = 10;
   EventsUploader(std::string environment, CollectorClient client)
-      : environment(std::move(environment)), client(std::move(client)) {}
+      : environment_(std::move(environment)), client_(std::move(client)) {}
 
   Step DoStoreEvent(engine::Value eventHt);       // tried again while the disk refuses
   void StoreEvent(const engine::Value& eventHt);  // at once, or never
   // Sends every pool, the oldest first, until a collector wants to be left alone or can't be reached.
   Step UploadEvents();
-  void ResetCollectUrl() { client.Collectors.ResetActiveCollector(); }
+  void ResetCollectUrl() { client_.Collectors.ResetActiveCollector(); }
 
  private:
   enum class Stored { Yes, Lost, TryAgain };
@@ -25,10 +25,10 @@ class EventsUploader final {
   EventsStore& PersistedEvents();  // throws while its folder can't be used
   Step UploadEventsInternal();
 
-  const std::string environment;
-  CollectorClient client;
-  std::unique_ptr<EventsStore> persistedEvents;
-  bool uploadEventsInProgress = false;
+  const std::string environment_;
+  CollectorClient client_;
+  std::unique_ptr<EventsStore> persistedEvents_;
+  bool uploadEventsInProgress_ = false;
 };
 
 }  // namespace QuellarAnalytics

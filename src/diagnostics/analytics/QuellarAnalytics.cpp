@@ -71,59 +71,62 @@ void DecoratorRegistry::Decorate(const std::type_info& type, void* eventObject) 
 Analytics::Environment::Environment(const char* name, const Analytics& owner,
                                     const std::vector<std::string>& collectors,
                                     const std::shared_ptr<const ISignatureHeadersGenerator>& signatures)
-    : uploader(name, {owner.userId, collectors, "/collect/v3/" + owner.application.AppId, signatures}),
-      eventCounter(name, {owner.userId, owner.platform},
-                   {owner.userId, collectors, "/count/v1/" + owner.application.AppId, signatures}) {
+    : uploader(name, {owner.userId_, collectors, "/collect/v3/" + owner.application_.AppId, signatures}),
+      eventCounter(name, {owner.userId_, owner.platform_},
+                   {owner.userId_, collectors, "/count/v1/" + owner.application_.AppId, signatures}) {
   Log([&] {
     return fmt::format("QuellarAnalytics/EventStore/ctor - environment={}, appId={}, userId={}", name,
-                       owner.application.AppId, owner.userId);
+                       owner.application_.AppId, owner.userId_);
   });
 }
 
 void Analytics::Environment::ChooseCollectors() {
-  uploader.ResetCollectUrl(), eventCounter.ResetCollector();
+  uploader.ResetCollectUrl();
+  eventCounter.ResetCollector();
 }
 
 Analytics::Analytics(ApplicationData applicationData, std::string user,
                      const QuellarAnalyticsConfiguration& config, const ICrashReporter& crashReporter,
                      const ISystemInfo& systemInfo, const AnalyticsSetupData& setup)
-    : application(std::move(applicationData)),
-      userId(std::move(user)),
-      crashReporter(crashReporter),
-      systemInfo(systemInfo),
-      sendToStagingModulo(config.SendToStagingModulo),
-      platform(StringExtensions::ToUpper(systemInfo.GetDeviceType())),
-      signatures(std::make_shared<AndroidSignatureHeadersGenerator>("quellar", setup.signingSecret,
-                                                                    systemInfo.GetSignature())),
-      production("production", *this, {setup.collector, setup.collectorEurope}, signatures),
-      staging("staging", *this, {setup.collectorStaging}, signatures) {
+    : application_(std::move(applicationData)),
+      userId_(std::move(user)),
+      crashReporter_(crashReporter),
+      systemInfo_(systemInfo),
+      sendToStagingModulo_(config.SendToStagingModulo),
+      platform_(StringExtensions::ToUpper(systemInfo.GetDeviceType())),
+      signatures_(std::make_shared<AndroidSignatureHeadersGenerator>("quellar", setup.signingSecret,
+                                                                     systemInfo.GetSignature())),
+      production_("production", *this, {setup.collector, setup.collectorEurope}, signatures_),
+      staging_("staging", *this, {setup.collectorStaging}, signatures_) {
   Log([&] {
     return fmt::format(
         "QuellarAnalytics/ctor - appId={}, versionName={}, versionCode={}, userId={}, "
         "config.SendToStagingModulo={}",
-        application.AppId, application.VersionName, application.VersionCode, userId, sendToStagingModulo);
+        application_.AppId, application_.VersionName, application_.VersionCode, userId_,
+        sendToStagingModulo_);
   });
   FixPreEventStorePlayerPrefKeys();
   const std::string lastUserId = QuellarPlayerPrefs::GetString(lastUserIdKey);
-  if (lastUserId != userId && !QuellarPlayerPrefs::GetBool(firstSessionKey, true)) {
+  if (lastUserId != userId_ && !QuellarPlayerPrefs::GetBool(firstSessionKey, true)) {
     Log([&] {
       return fmt::format(
           "QuellarAnalytics/ctor userId changed, resetting PersistedIsFirstSession - PersistedLastUserId={}, "
           "userId={}",
-          lastUserId, userId);
+          lastUserId, userId_);
     });
     QuellarPlayerPrefs::SetBool(firstSessionKey, true);
   }
-  QuellarPlayerPrefs::SetString(lastUserIdKey, userId);
-  CopyLegacyEvents("production", production.uploader);
-  CopyLegacyEvents("staging", staging.uploader);
+  QuellarPlayerPrefs::SetString(lastUserIdKey, userId_);
+  CopyLegacyEvents("production", production_.uploader);
+  CopyLegacyEvents("staging", staging_.uploader);
   Log([&] {
     return fmt::format("QuellarAnalytics/ConfigurationUpdated - config.SendToStagingModulo={}",
-                       sendToStagingModulo);
+                       sendToStagingModulo_);
   });
   resumed_ = ActivityManager::onResumeEvent().add([this] {
     Log([] { return "QuellarAnalytics/ApplicationWillEnterForeground"; });
-    production.ChooseCollectors(), staging.ChooseCollectors();
+    production_.ChooseCollectors();
+    staging_.ChooseCollectors();
     NewSession();
     LogDefaultEvents(false, {});
   });
@@ -135,7 +138,7 @@ Analytics::Analytics(ApplicationData applicationData, std::string user,
 }
 
 void Analytics::NewSession() {
-  sessionId = engine::codecs::randomGuid();
+  sessionId_ = engine::codecs::randomGuid();
 }
 
 // Records that older versions kept among the player's settings.
@@ -173,38 +176,38 @@ void Analytics::LogDefaultEvents(bool coldBooted, const std::optional<std::strin
   const double lastActive = LastActivity();
   const std::string lastSession = QuellarPlayerPrefs::GetString(lastSessionKey);
   if (lastActive > 0) LogEvent(GameEndedEvent(), lastActive, lastSession);
-  if (crashReporter.DidCrashInLastSession()) LogEvent(GameCrashedLastSessionEvent{lastSession});
+  if (crashReporter_.DidCrashInLastSession()) LogEvent(GameCrashedLastSessionEvent{lastSession});
   const bool isFirstSession = QuellarPlayerPrefs::GetBool(firstSessionKey, true);
   if (isFirstSession) {
-    LogEvent(NewPlayerEvent{systemInfo.GetStore()});
-    if (lastUserId && !lastUserId->empty() && *lastUserId != userId)
+    LogEvent(NewPlayerEvent{systemInfo_.GetStore()});
+    if (lastUserId && !lastUserId->empty() && *lastUserId != userId_)
       LogEvent(UserIdChangedEvent{*lastUserId});
     QuellarPlayerPrefs::SetBool(firstSessionKey, false);
     QuellarPlayerPrefs::Save();
   }
   LogEvent(GameStartedEvent(isFirstSession, coldBooted));
-  LogEvent(ClientDeviceEvent(systemInfo));
+  LogEvent(ClientDeviceEvent(systemInfo_));
   RememberActivity();
-  QuellarPlayerPrefs::SetString(lastSessionKey, sessionId);
+  QuellarPlayerPrefs::SetString(lastSessionKey, sessionId_);
   work_.Run(UploadBoth(), true);
 }
 
 void Analytics::LogEventObject(const std::type_info& type, void* eventObject, double overrideEventTimestamp,
                                const std::optional<std::string>& overrideSessionId) {
-  decoratorRegistry.Decorate(type, eventObject);
+  decoratorRegistry_.Decorate(type, eventObject);
   RememberActivity();
-  const EventDefinition& definition = eventDefinitions.GetEventDefinition(type);
+  const EventDefinition& definition = eventDefinitions_.GetEventDefinition(type);
   const std::string& name = definition.EventAttribute.EventName;
   const double timestamp = overrideEventTimestamp == -1 ? Now() : overrideEventTimestamp;
-  production.eventCounter.LogEvent(definition.SchemaHash, name, timestamp);
-  if (SendToStagingEnvironment()) staging.eventCounter.LogEvent(definition.SchemaHash, name, timestamp);
+  production_.eventCounter.LogEvent(definition.SchemaHash, name, timestamp);
+  if (SendToStagingEnvironment()) staging_.eventCounter.LogEvent(definition.SchemaHash, name, timestamp);
   engine::Table record{{"eventName", name},
                        {"eventTimestamp", timestamp},
-                       {"userId", userId},
-                       {"sessionId", overrideSessionId.value_or(sessionId)},
-                       {"platform", platform},
-                       {"versionName", application.VersionName},
-                       {"versionCode", std::int64_t{application.VersionCode}}};
+                       {"userId", userId_},
+                       {"sessionId", overrideSessionId.value_or(sessionId_)},
+                       {"platform", platform_},
+                       {"versionName", application_.VersionName},
+                       {"versionCode", std::int64_t{application_.VersionCode}}};
   const std::vector<engine::Value> values = definition.GetValues(type, eventObject);
   for (std::size_t i = 0; i < values.size(); i++) {
     const EventParamDefinition& parameter = definition.EventParams[i];
@@ -220,21 +223,21 @@ void Analytics::LogEventObject(const std::type_info& type, void* eventObject, do
 }
 
 Step Analytics::StoreAndUpload(engine::Value record) {
-  co_yield production.uploader.DoStoreEvent(record);
-  if (SendToStagingEnvironment()) co_yield staging.uploader.DoStoreEvent(record);
+  co_yield production_.uploader.DoStoreEvent(record);
+  if (SendToStagingEnvironment()) co_yield staging_.uploader.DoStoreEvent(record);
   co_yield nullptr;
   co_yield UploadBoth();
 }
 
 Step Analytics::UploadBoth() {
   std::vector<Step> both;
-  both.push_back(production.uploader.UploadEvents());
-  both.push_back(staging.uploader.UploadEvents());
+  both.push_back(production_.uploader.UploadEvents());
+  both.push_back(staging_.uploader.UploadEvents());
   co_yield FiberHelper::RunParallel(std::move(both));
 }
 
 bool Analytics::SendToStagingEnvironment() const {
-  return sendToStagingModulo >= 1 && UserIdNumber(userId) % std::uint32_t(sendToStagingModulo) == 0;
+  return sendToStagingModulo_ >= 1 && UserIdNumber(userId_) % std::uint32_t(sendToStagingModulo_) == 0;
 }
 
 }  // namespace QuellarAnalytics

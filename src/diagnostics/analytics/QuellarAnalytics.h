@@ -44,13 +44,13 @@ class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
   static Analytics* Instance() { return instance; }
 
   void RegisterDecorator(std::shared_ptr<IEventDecorator<>> decorator) override {
-    decoratorRegistry.Register(std::move(decorator));
+    decoratorRegistry_.Register(std::move(decorator));
   }
   void LogEventObject(const std::type_info& type, void* eventObject, double overrideEventTimestamp,
                       const std::optional<std::string>& overrideSessionId) override;
-  const std::string& GetSessionId() const { return sessionId; }
+  const std::string& GetSessionId() const { return sessionId_; }
   void NewSession();
-  EventsUploader& Uploader() { return production.uploader; }
+  EventsUploader& Uploader() { return production_.uploader; }
 
  private:
   // What one kind of collectors is sent: every event, and how many there were.
@@ -69,17 +69,17 @@ class Analytics final : public IAnalytics, public SingleInstance<Analytics> {
   Step StoreAndUpload(engine::Value record);
   Step UploadBoth();
 
-  const ApplicationData application;
-  const std::string userId;
-  const ICrashReporter& crashReporter;
-  const ISystemInfo& systemInfo;
-  const std::int32_t sendToStagingModulo;
-  const std::string platform;
-  const std::shared_ptr<const ISignatureHeadersGenerator> signatures;
-  EventDefinitions eventDefinitions;
-  DecoratorRegistry decoratorRegistry;
-  Environment production, staging;
-  std::string sessionId;
+  const ApplicationData application_;
+  const std::string userId_;
+  const ICrashReporter& crashReporter_;
+  const ISystemInfo& systemInfo_;
+  const std::int32_t sendToStagingModulo_;
+  const std::string platform_;
+  const std::shared_ptr<const ISignatureHeadersGenerator> signatures_;
+  EventDefinitions eventDefinitions_;
+  DecoratorRegistry decoratorRegistry_;
+  Environment production_, staging_;
+  std::string sessionId_;
   engine::ScopedToken resumed_, paused_;
   FiberRunner work_;  // ends with it
 };

@@ -16,16 +16,16 @@ namespace QuellarModules::Embrace {
 namespace fs = std::filesystem;
 
 void CrashAttachmentDataProviderRegistry::Register(std::shared_ptr<ICrashAttachmentDataProvider> provider) {
-  for (const auto& known : providers)
+  for (const auto& known : providers_)
     if (known->GetName() == provider->GetName())
       throw engine::ArgumentError("Attachment with name " + known->GetName() + " is already registered");
-  providers.push_back(std::move(provider));
+  providers_.push_back(std::move(provider));
 }
 
 CrashAttachmentsStorage::CrashAttachmentsStorage()
-    : folder(engine::storage::persistentFolder() + "/CrashAttachments/") {
+    : folder_(engine::storage::persistentFolder() + "/CrashAttachments/") {
   std::error_code refused;  // then storing fails, and is told
-  fs::create_directories(folder, refused);
+  fs::create_directories(folder_, refused);
 }
 
 void CrashAttachmentsStorage::Store(const std::string& data, const std::string& id) const {
@@ -40,7 +40,7 @@ void CrashAttachmentsStorage::Delete(const std::string& id) const {
 std::vector<std::string> CrashAttachmentsStorage::GetIds() const {
   std::vector<std::string> ids;
   std::error_code none;
-  for (const auto& entry : fs::directory_iterator(folder, none))
+  for (const auto& entry : fs::directory_iterator(folder_, none))
     if (entry.path().extension() == ".json") ids.push_back(entry.path().stem().string());
   std::sort(ids.begin(), ids.end());
   return ids;
@@ -55,17 +55,17 @@ std::string CrashAttachmentsStorage::Load(const std::string& id) const {
 }
 
 void CrashAttachmentsUploading::UploadAttachments() {
-  if (setup.CrashAttachmentUrl.empty() || !fiber->IsTerminated()) return;
-  fiber->Start(UploadAll());
+  if (setup_.CrashAttachmentUrl.empty() || !fiber_->IsTerminated()) return;
+  fiber_->Start(UploadAll());
 }
 
 Step CrashAttachmentsUploading::UploadAll() {
-  for (const std::string& id : storage->GetIds()) {
-    const std::string content = storage->Load(id);
+  for (const std::string& id : storage_->GetIds()) {
+    const std::string content = storage_->Load(id);
     EnumeratorResult<bool> done;
     done.set(content.empty());
     if (!content.empty()) co_yield Upload(id + ".json", content, done);
-    if (done) storage->Delete(id);
+    if (done) storage_->Delete(id);
   }
 }
 
@@ -78,21 +78,21 @@ std::string CrashAttachmentsUploading::GenerateSignature(const EmbraceInitializa
 Step CrashAttachmentsUploading::Upload(std::string fileName, std::string content,
                                        EnumeratorResult<bool> success) {
   engine::Table context{
-      {"packageName", systemInfo.GetPackageName()},
-      {"versionCode", std::int64_t{StringExtensions::ParseInt32(systemInfo.GetVersionCode()).value_or(0)}},
-      {"versionName", systemInfo.GetVersionName()},
-      {"deviceUid", systemInfo.GetDeviceId()},
-      {"deviceType", systemInfo.GetDeviceType()}};
-  if (const std::optional<std::string> id = installId.Get()) context.set("installId", *id);
-  const engine::Table body{{"game", setup.GameId},
+      {"packageName", systemInfo_.GetPackageName()},
+      {"versionCode", std::int64_t{StringExtensions::ParseInt32(systemInfo_.GetVersionCode()).value_or(0)}},
+      {"versionName", systemInfo_.GetVersionName()},
+      {"deviceUid", systemInfo_.GetDeviceId()},
+      {"deviceType", systemInfo_.GetDeviceType()}};
+  if (const std::optional<std::string> id = installId_.Get()) context.set("installId", *id);
+  const engine::Table body{{"game", setup_.GameId},
                            {"fileName", fileName},
                            {"content", std::move(content)},
                            {"context", std::move(context)}};
   const std::shared_ptr<engine::web::Answer> answer =
       engine::web::send({.method = "POST",
-                         .address = setup.CrashAttachmentUrl,
+                         .address = setup_.CrashAttachmentUrl,
                          .headers = {{"Content-Type", "application/json"},
-                                     {"x-quellar-crash-signature", GenerateSignature(setup, fileName)}},
+                                     {"x-quellar-crash-signature", GenerateSignature(setup_, fileName)}},
                          .body = jsonEncode(body)});
   co_yield answer;
   success.set(answer->status() >= 200 && answer->status() < 300);
@@ -119,22 +119,22 @@ void CrashAttachmentsService::ProcessAndUploadAttachments() {
     try {
       work();
     } catch (...) {
-      embrace->LogBreadcrumb(std::string("CrashAttachmentsService/") + name +
-                             " failed: " + engine::describe(std::current_exception()));
+      embrace_->LogBreadcrumb(std::string("CrashAttachmentsService/") + name +
+                              " failed: " + engine::describe(std::current_exception()));
     }
   };
   const engine::Table attachments = ReadAttachments();
   step("AttachAttachmentsToSession", [&] {
-    for (const auto& [name, text] : attachments) embrace->SetSessionProperty(name, text.text());
+    for (const auto& [name, text] : attachments) embrace_->SetSessionProperty(name, text.text());
   });
   step("CreateAndStoreCrashAttachment", [&] {
     const std::string id = engine::codecs::randomGuid();
     storage->Store(jsonEncode(attachments), id);
-    embrace->SetSessionProperty("CRASH_ATTACHMENT_URL",
-                                liveOperationsUrl + gameId + "/crash-attachments/production/" + id + ".json");
+    embrace_->SetSessionProperty("CRASH_ATTACHMENT_URL", liveOperationsUrl_ + gameId_ +
+                                                             "/crash-attachments/production/" + id + ".json");
   });
   step("UploadAttachments", [&] {
-    if (const auto uploading = uploader.lock()) uploading->UploadAttachments();
+    if (const auto uploading = uploader_.lock()) uploading->UploadAttachments();
   });
 }
 

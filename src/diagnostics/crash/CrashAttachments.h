@@ -32,11 +32,11 @@ class CrashAttachmentDataProviderRegistry final : public ICrashAttachmentDataPro
  public:
   void Register(std::shared_ptr<ICrashAttachmentDataProvider> provider) override;
   const std::vector<std::shared_ptr<ICrashAttachmentDataProvider>>& GetAll() const override {
-    return providers;
+    return providers_;
   }
 
  private:
-  std::vector<std::shared_ptr<ICrashAttachmentDataProvider>> providers;
+  std::vector<std::shared_ptr<ICrashAttachmentDataProvider>> providers_;
 };
 
 // Attachments wait here, a file each, until the service has them.
@@ -49,8 +49,8 @@ class CrashAttachmentsStorage final {
   std::string Load(const std::string& id) const;  // empty when it can't be read
 
  private:
-  std::string FileOf(const std::string& id) const { return folder + id + ".json"; }
-  const std::string folder;
+  std::string FileOf(const std::string& id) const { return folder_ + id + ".json"; }
+  const std::string folder_;
 };
 
 // Sends all that is stored, one after another. What is refused waits for the next start.
@@ -59,8 +59,11 @@ class CrashAttachmentsUploading final {
   CrashAttachmentsUploading(std::shared_ptr<const CrashAttachmentsStorage> storage,
                             EmbraceInitializationData setup, const ISystemInfo& systemInfo,
                             const IInstallId& installId)
-      : storage(std::move(storage)), setup(std::move(setup)), systemInfo(systemInfo), installId(installId) {}
-  ~CrashAttachmentsUploading() { Fiber::TerminateIfAble(fiber); }
+      : storage_(std::move(storage)),
+        setup_(std::move(setup)),
+        systemInfo_(systemInfo),
+        installId_(installId) {}
+  ~CrashAttachmentsUploading() { Fiber::TerminateIfAble(fiber_); }
   void UploadAttachments();
 
   static std::string GenerateSignature(const EmbraceInitializationData& setup, const std::string& fileName);
@@ -69,23 +72,24 @@ class CrashAttachmentsUploading final {
   Step UploadAll();
   Step Upload(std::string fileName, std::string content, EnumeratorResult<bool> success);
 
-  const std::shared_ptr<const CrashAttachmentsStorage> storage;
-  const EmbraceInitializationData setup;
-  const ISystemInfo& systemInfo;
-  const IInstallId& installId;
-  std::shared_ptr<Fiber> fiber = Fiber::Create(FiberBucket::Update);
+  const std::shared_ptr<const CrashAttachmentsStorage> storage_;
+  const EmbraceInitializationData setup_;
+  const ISystemInfo& systemInfo_;
+  const IInstallId& installId_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create(FiberBucket::Update);
 };
 
 // What happens to the attachments at a crash. Each step may fail alone.
 class CrashAttachmentsService final {
  public:
   CrashAttachmentsService(std::string gameId, std::shared_ptr<IEmbrace> embrace)
-      : gameId(std::move(gameId)), embrace(std::move(embrace)) {}
+      : gameId_(std::move(gameId)), embrace_(std::move(embrace)) {}
   void ProcessAndUploadAttachments();
   // Until then nothing is sent, only stored. `liveOperations` is where developers find it.
   void SetCrashAttachmentsUploader(std::weak_ptr<CrashAttachmentsUploading> uploading,
                                    const std::string& liveOperations) {
-    uploader = std::move(uploading), liveOperationsUrl = liveOperations;
+    uploader_ = std::move(uploading);
+    liveOperationsUrl_ = liveOperations;
   }
 
   const std::shared_ptr<CrashAttachmentDataProviderRegistry> registry =
@@ -96,10 +100,10 @@ class CrashAttachmentsService final {
  private:
   engine::Table ReadAttachments() const;
 
-  const std::string gameId;
-  const std::shared_ptr<IEmbrace> embrace;
-  std::string liveOperationsUrl;
-  std::weak_ptr<CrashAttachmentsUploading> uploader;
+  const std::string gameId_;
+  const std::shared_ptr<IEmbrace> embrace_;
+  std::string liveOperationsUrl_;
+  std::weak_ptr<CrashAttachmentsUploading> uploader_;
 };
 
 }  // namespace QuellarModules::Embrace

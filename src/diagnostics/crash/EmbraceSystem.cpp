@@ -20,14 +20,14 @@ using QuellarLogging::Log;
 // Remembers over one restart that the game has failed.
 class CrashRepository final {
  public:
-  CrashRepository() : stored(storage->Load()) {
-    stored = {false, stored.DidCrashInCurrentSession};
-    storage->Save(stored);
+  CrashRepository() : stored_(storage_->Load()) {
+    stored_ = {false, stored_.DidCrashInCurrentSession};
+    storage_->Save(stored_);
   }
-  bool DidCrashInLastSession() const { return stored.DidCrashInLastSession; }
+  bool DidCrashInLastSession() const { return stored_.DidCrashInLastSession; }
   void SetDidCrashCurrentSession() {
-    stored.DidCrashInCurrentSession = true;
-    storage->Save(stored);
+    stored_.DidCrashInCurrentSession = true;
+    storage_->Save(stored_);
     engine::storage::saveToDisk();  // who knows how much longer it runs
   }
 
@@ -39,22 +39,22 @@ class CrashRepository final {
       f("DidCrashInLastSession", DidCrashInLastSession);
     }
   };
-  const std::shared_ptr<ILocalStorageObject<StorageContainer>> storage =
+  const std::shared_ptr<ILocalStorageObject<StorageContainer>> storage_ =
       SignedStorageObject<StorageContainer>("Embrace", "CrashRepository");
-  StorageContainer stored;
+  StorageContainer stored_;
 };
 
 class EmbraceCrashReporter final : public ICrashReporter {
  public:
   EmbraceCrashReporter(std::shared_ptr<IEmbrace> embrace, std::shared_ptr<CrashRepository> repository)
-      : embrace(std::move(embrace)), repository(std::move(repository)) {}
+      : embrace_(std::move(embrace)), repository_(std::move(repository)) {}
   bool DidCrashInLastSession() const override {
-    return embrace->DidCrashInLastSession() || repository->DidCrashInLastSession();
+    return embrace_->DidCrashInLastSession() || repository_->DidCrashInLastSession();
   }
 
  private:
-  const std::shared_ptr<IEmbrace> embrace;
-  const std::shared_ptr<CrashRepository> repository;
+  const std::shared_ptr<IEmbrace> embrace_;
+  const std::shared_ptr<CrashRepository> repository_;
 };
 
 class NoCrash final : public ICrashReporter {
@@ -83,11 +83,11 @@ class PlayerPrefsAttachment final : public ICrashAttachmentDataProvider {
 class IsShuttingDownAttachment final : public ICrashAttachmentDataProvider {
  public:
   std::string GetName() const override { return "IsShuttingDown"; }
-  std::string GetData() const override { return isQuitting ? "True" : "False"; }
+  std::string GetData() const override { return isQuitting_ ? "True" : "False"; }
 
  private:
-  bool isQuitting = false;
-  engine::ScopedToken quitting_ = engine::App::current().quittingNow.add([this] { isQuitting = true; });
+  bool isQuitting_ = false;
+  engine::ScopedToken quitting_ = engine::App::current().quittingNow.add([this] { isQuitting_ = true; });
 };
 
 // --- the end ----------------------------------------------------------------------------------------------

@@ -30,7 +30,9 @@ T* part(const char* name, Object* parent, Vec2 at, Vec2 size, Color color) {
 Text* label(Object* parent, Vec2 at, Vec2 size, const std::string& text) {
   Text* made = part<Text>("Label", parent, at, size, {1, 1, 1, 1});
   made->takesHits = false;
-  made->setSize(textSize), made->setWrap(true), made->setText(text);
+  made->setSize(textSize);
+  made->setWrap(true);
+  made->setText(text);
   return made;
 }
 
@@ -42,7 +44,8 @@ Object* PlatformAlertViewEngineGUI::OpenWindow(const std::string& title, const s
   Object* root = Object::create("PlatformAlertView");
   root->survivesSceneChanges = true;
   auto* camera = Object::create("Camera", root->place())->add<Camera>();
-  camera->depth = 1000, camera->layerMask = 0;  // it sees its canvas alone
+  camera->depth = 1000;
+  camera->layerMask = 0;  // it sees its canvas alone
   Object* screen = Object::createRect("Screen", root->place());
   auto* canvas = screen->add<Canvas>();
   screen->add<CanvasScaler>();

@@ -24,7 +24,8 @@ TYPE(AppTrackingConfig, Configuration::ConfigProvider{"AppTracking"})
 struct TrackingAuthorizationCompletedEvent : BasicEvent {
   QuellarAnalytics::RequiredParam<std::string> TrackingAuthorizationStatus;
   void fields(Fields& f) {
-    BasicEvent::fields(f), f("TrackingAuthorizationStatus", TrackingAuthorizationStatus);
+    BasicEvent::fields(f);
+    f("TrackingAuthorizationStatus", TrackingAuthorizationStatus);
   }
 };
 TYPE(TrackingAuthorizationCompletedEvent, QuellarAnalytics::EventAttribute("trackingAuthorizationCompleted"))
@@ -70,38 +71,38 @@ TYPE(TrackingAuthorizationBinding,
 
 class AdvertisementIdAccessRequester final : public ITrackingStatus {
  public:
-  explicit AdvertisementIdAccessRequester(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AdvertisementIdAccessRequester(IAnalytics& analytics) : analytics_(analytics) {}
   Status GetTrackingAuthorizationStatus() const override {
     return SystemInfoHelper::GetTrackingAuthorizationStatus();
   }
-  bool IsRequestAllowed() const { return state.isRequestAllowed; }
+  bool IsRequestAllowed() const { return state_.isRequestAllowed; }
 
   Step Request() {
-    completed = false;
+    completed_ = false;
     TrackingAuthorizationBinding::RequestAppTrackingAuthorization([this] { OnCompleted(); });
-    while (!completed) co_yield nullptr;
+    while (!completed_) co_yield nullptr;
   }
 
  private:
   void OnCompleted() {
-    completed = true;
+    completed_ = true;
     const Status status = GetTrackingAuthorizationStatus();
     if (status != Status::Restricted && status != Status::Denied && status != Status::Authorized)
       return QuellarLogger::Log::Info(QuellarLogger::Category::AppTracking, [&] {
         return "TrackingAuthorizationStatus=" + NameOf(status) + " is not valid.";
       });
-    state.isRequestAllowed = false;
-    storage->Save(state);
-    analytics.LogEvent(TrackingAuthorizationCompletedEvent{{}, NameOf(status)});
+    state_.isRequestAllowed = false;
+    storage_->Save(state_);
+    analytics_.LogEvent(TrackingAuthorizationCompletedEvent{{}, NameOf(status)});
     OnStatusChanged(status);
   }
 
-  IAnalytics& analytics;
-  const std::shared_ptr<ILocalStorageObject<PersistableState>> storage =
+  IAnalytics& analytics_;
+  const std::shared_ptr<ILocalStorageObject<PersistableState>> storage_ =
       SignedStorageObject<PersistableState>("QuellarModules.AppTracking.AdvertisementIdAccess",
                                             "IsMoreRequestsAllowed");
-  PersistableState state = storage->Load();
-  bool completed = false;
+  PersistableState state_ = storage_->Load();
+  bool completed_ = false;
 };
 
 class AppTrackingPlayerConsent final : public IPlayerConsent {
@@ -109,23 +110,23 @@ class AppTrackingPlayerConsent final : public IPlayerConsent {
   AppTrackingPlayerConsent(AdvertisementIdAccessRequester& requester,
                            Configuration::IConfigGetter<AppTrackingConfig> config,
                            const ISystemInfo& systemInfo)
-      : requester(requester),
-        config(config),
-        systemInfo(systemInfo),
-        systemVersion(systemInfo.GetOperatingSystemVersion().ToString()) {}
+      : requester_(requester),
+        config_(config),
+        systemInfo_(systemInfo),
+        systemVersion_(systemInfo.GetOperatingSystemVersion().ToString()) {}
   std::int32_t GetPriority() const override { return 0; }
   bool ShouldShow() override {
-    const std::string from = config.Get()->EnableFromIOSVersion;
-    return systemInfo.GetDeviceType() == "iOS" && !from.empty() &&
-           systemVersion.IsGreaterThanOrEquals(VersionName(from)) && requester.IsRequestAllowed();
+    const std::string from = config_.Get()->EnableFromIOSVersion;
+    return systemInfo_.GetDeviceType() == "iOS" && !from.empty() &&
+           systemVersion_.IsGreaterThanOrEquals(VersionName(from)) && requester_.IsRequestAllowed();
   }
-  Step Show() override { return requester.Request(); }
+  Step Show() override { return requester_.Request(); }
 
  private:
-  AdvertisementIdAccessRequester& requester;
-  const Configuration::IConfigGetter<AppTrackingConfig> config;
-  const ISystemInfo& systemInfo;
-  const VersionName systemVersion;
+  AdvertisementIdAccessRequester& requester_;
+  const Configuration::IConfigGetter<AppTrackingConfig> config_;
+  const ISystemInfo& systemInfo_;
+  const VersionName systemVersion_;
 };
 
 }  // namespace

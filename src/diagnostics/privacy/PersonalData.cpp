@@ -37,23 +37,23 @@ namespace {
 class PersonalData final {
  public:
   PersonalData(const IPersonalProperties& properties, IAnalytics& analytics)
-      : properties(properties), analytics(analytics), stored(storage.Load()) {}
+      : properties_(properties), analytics_(analytics), stored_(storage_.Load()) {}
 
   void Update() {
     const std::string current = Encode();
-    if (current == stored) return;
-    storage.Save(stored = current);
-    const IPersonalProperties& p = properties;
-    analytics.LogEvent(PersonalDataEvent{p.ProfileName(), p.FirstName(), p.LastName(), p.DisplayName(),
-                                         p.Email(), p.ProfileCountry(), p.AdvertisingId(),
-                                         p.AdvertisingIdType(), p.ExternalId(), p.AccountType(), p.DeviceId(),
-                                         p.IdentifierForVendor(), p.AppSetId(), p.AndroidId()});
+    if (current == stored_) return;
+    storage_.Save(stored_ = current);
+    const IPersonalProperties& p = properties_;
+    analytics_.LogEvent(PersonalDataEvent{
+        p.ProfileName(), p.FirstName(), p.LastName(), p.DisplayName(), p.Email(), p.ProfileCountry(),
+        p.AdvertisingId(), p.AdvertisingIdType(), p.ExternalId(), p.AccountType(), p.DeviceId(),
+        p.IdentifierForVendor(), p.AppSetId(), p.AndroidId()});
   }
 
  private:
   // The version is for a change of what is reported.
   std::string Encode() const {
-    const IPersonalProperties& p = properties;
+    const IPersonalProperties& p = properties_;
     std::string all;
     for (const auto& value :
          {p.ExternalId(), p.Email(), p.ProfileName(), p.FirstName(), p.LastName(), p.DisplayName(),
@@ -63,10 +63,10 @@ class PersonalData final {
     return Md5Utilities::CreateMd5(all + "v1");
   }
 
-  const IPersonalProperties& properties;
-  IAnalytics& analytics;
-  PlayerPrefsSignedString storage{"personal-data", "personal-properties"};
-  std::string stored;
+  const IPersonalProperties& properties_;
+  IAnalytics& analytics_;
+  PlayerPrefsSignedString storage_{"personal-data", "personal-properties"};
+  std::string stored_;
 };
 
 }  // namespace

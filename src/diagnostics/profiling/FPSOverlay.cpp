@@ -36,8 +36,10 @@ std::string formatted(double value, std::string_view format) {
 
 void putAt(const Object* object, Vec2 topLeft, Vec2 size) {
   RectPlace* rect = object->rect();
-  rect->setAnchors({0, 1}, {0, 1}), rect->setPivot({0, 1});
-  rect->setAnchoredPosition({topLeft.x, -topLeft.y}), rect->setSize(size);
+  rect->setAnchors({0, 1}, {0, 1});
+  rect->setPivot({0, 1});
+  rect->setAnchoredPosition({topLeft.x, -topLeft.y});
+  rect->setSize(size);
 }
 
 template <class T>
@@ -64,7 +66,10 @@ void PerformanceCounter::AddSample(double sample) {
   samples.back() = sample;
   double sum = 0, count = 0;
   for (double one : samples)
-    if (one > 0) sum += one, ++count;
+    if (one > 0) {
+      sum += one;
+      ++count;
+    }
   average = count > 0 ? sum / count : std::numeric_limits<double>::quiet_NaN();
 }
 
@@ -86,34 +91,34 @@ double PerformanceCounter::BarHeight(double sample) const {
 // --- their looks ----------------------------------------------------------------------------------------
 
 InfoDisplay::InfoDisplay(Place* parent, const char* objectName)
-    : box(part<Image>(objectName, parent)), label(part<Text>("Label", box->place())) {
-  box->setColor(PerformanceCounterRenderer::backgroundColor);
-  label->setAlign(Text::Align::Left, Text::Vertical::Middle);
-  label->setOutline(0.04f, {1, 1, 1, 1});  // bold
+    : box_(part<Image>(objectName, parent)), label_(part<Text>("Label", box_->place())) {
+  box_->setColor(PerformanceCounterRenderer::backgroundColor);
+  label_->setAlign(Text::Align::Left, Text::Vertical::Middle);
+  label_->setOutline(0.04f, {1, 1, 1, 1});  // bold
 }
 
 float InfoDisplay::Draw(Vec2 topLeft, float leastWidth) {
-  box->object()->setActive(!info.empty());
+  box_->object()->setActive(!info.empty());
   if (info.empty()) return 0;
-  if (label->size() != fontSize) label->setSize(fontSize);
-  label->setText(info);
-  const Vec2 text = label->preferredSize(), size{std::max(text.x, leastWidth), text.y};
-  putAt(box->object(), topLeft, size);
-  putAt(label->object(), {}, size);
+  if (label_->size() != fontSize) label_->setSize(fontSize);
+  label_->setText(info);
+  const Vec2 text = label_->preferredSize(), size{std::max(text.x, leastWidth), text.y};
+  putAt(box_->object(), topLeft, size);
+  putAt(label_->object(), {}, size);
   return size.y;
 }
 
 void PerformanceCounterRenderer::Register(PerformanceCounter& counter, Place* parent) {
-  lines.push_back({&counter, InfoDisplay(parent, "Title"), part<RawImage>("Graph", parent)});
-  graph = nullptr;
+  lines_.push_back({&counter, InfoDisplay(parent, "Title"), part<RawImage>("Graph", parent)});
+  graph_ = nullptr;
 }
 
 void PerformanceCounterRenderer::FillGraph() {
-  const int height = GRAPH_HEIGHT * static_cast<int>(lines.size());
+  const int height = GRAPH_HEIGHT * static_cast<int>(lines_.size());
   std::vector<std::uint8_t> pixels(static_cast<std::size_t>(4 * GRAPH_MAX_SAMPLES * height));
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < GRAPH_MAX_SAMPLES; ++x) {
-      const PerformanceCounter& counter = *lines[static_cast<std::size_t>(y / GRAPH_HEIGHT)].counter;
+      const PerformanceCounter& counter = *lines_[static_cast<std::size_t>(y / GRAPH_HEIGHT)].counter;
       const double sample = counter.samples[static_cast<std::size_t>(x)];
       const bool inBar = y % GRAPH_HEIGHT <= std::nearbyint(counter.BarHeight(sample) * GRAPH_HEIGHT);
       const Color c = inBar ? counter.ColorOf(sample) : backgroundColor;
@@ -122,20 +127,20 @@ void PerformanceCounterRenderer::FillGraph() {
       for (int channel = 0; channel < 4; ++channel)
         pixel[channel] = static_cast<std::uint8_t>(bytes >> 8 * channel);
     }
-  if (graph) return graph->update(0, 0, GRAPH_MAX_SAMPLES, height, std::move(pixels));
-  graph = std::make_shared<Texture>(GRAPH_MAX_SAMPLES, height, std::move(pixels));
-  graph->smooth = false;
-  const float share = 1 / static_cast<float>(lines.size());
-  for (std::size_t i = 0; i < lines.size(); ++i) {
-    lines[i].graph->part = {0, static_cast<float>(i) * share, 1, share};
-    lines[i].graph->setTexture(graph);
+  if (graph_) return graph_->update(0, 0, GRAPH_MAX_SAMPLES, height, std::move(pixels));
+  graph_ = std::make_shared<Texture>(GRAPH_MAX_SAMPLES, height, std::move(pixels));
+  graph_->smooth = false;
+  const float share = 1 / static_cast<float>(lines_.size());
+  for (std::size_t i = 0; i < lines_.size(); ++i) {
+    lines_[i].graph->part = {0, static_cast<float>(i) * share, 1, share};
+    lines_[i].graph->setTexture(graph_);
   }
 }
 
 void PerformanceCounterRenderer::Draw(Vec2& topLeft, Vec2 size) {
-  if (lines.empty()) return;
-  if (!graph || environment().frameNumber % GRAPH_RENDER_FREQ == 0) FillGraph();
-  for (Line& line : lines) {
+  if (lines_.empty()) return;
+  if (!graph_ || environment().frameNumber % GRAPH_RENDER_FREQ == 0) FillGraph();
+  for (Line& line : lines_) {
     line.graph->object()->setActive(line.counter->Visible);
     line.title.info = line.counter->Visible ? line.counter->Title() : "";
     topLeft.y += line.title.Draw(topLeft, size.x);
@@ -148,12 +153,12 @@ void PerformanceCounterRenderer::Draw(Vec2& topLeft, Vec2 size) {
 // --- the overlay ----------------------------------------------------------------------------------------
 
 FPSOverlay::FPSOverlay()
-    : frameTime("Frame Time", "0.000", 1.0 / 30, 1.0 / 15),
-      textureMemory("Texture Memory (MB)", "#.#", 0.5 * device::graphics().megabytes,
-                    0.75 * device::graphics().megabytes),
-      monoMemory("Mono Memory (MB)", "#.#", 0, 0),
-      appMemory("App Memory (MB)", "#.#", 0.4 * static_cast<double>(device::phoneMemory().total) / megabyte,
-                0.6 * static_cast<double>(device::phoneMemory().total) / megabyte) {}
+    : frameTime_("Frame Time", "0.000", 1.0 / 30, 1.0 / 15),
+      textureMemory_("Texture Memory (MB)", "#.#", 0.5 * device::graphics().megabytes,
+                     0.75 * device::graphics().megabytes),
+      monoMemory_("Mono Memory (MB)", "#.#", 0, 0),
+      appMemory_("App Memory (MB)", "#.#", 0.4 * static_cast<double>(device::phoneMemory().total) / megabyte,
+                 0.6 * static_cast<double>(device::phoneMemory().total) / megabyte) {}
 
 FPSOverlay& FPSOverlay::Instance() {
   if (!shared) {
@@ -166,48 +171,52 @@ FPSOverlay& FPSOverlay::Instance() {
 
 void FPSOverlay::created() {
   auto* camera = Object::create("Camera", place())->add<Camera>();
-  camera->depth = 900, camera->layerMask = 0;  // it sees its canvas alone
+  camera->depth = 900;
+  camera->layerMask = 0;  // it sees its canvas alone
   Object* screen = Object::createRect("Screen", place());
-  canvas = screen->add<Canvas>();
+  canvas_ = screen->add<Canvas>();
   screen->add<CanvasScaler>();
-  canvas->setCamera(camera);
-  for (PerformanceCounter* counter : {&frameTime, &textureMemory, &monoMemory, &appMemory})
-    renderer.Register(*counter, screen->place());
-  camera->object()->setActive(false), screen->setActive(false);
+  canvas_->setCamera(camera);
+  for (PerformanceCounter* counter : {&frameTime_, &textureMemory_, &monoMemory_, &appMemory_})
+    renderer_.Register(*counter, screen->place());
+  camera->object()->setActive(false);
+  screen->setActive(false);
 }
 
 void FPSOverlay::Toggle() {
-  visible = !visible;
-  for (Place* below : place()->children()) below->object()->setActive(visible);
+  visible_ = !visible_;
+  for (Place* below : place()->children()) below->object()->setActive(visible_);
 }
 
 void FPSOverlay::SetInfoText(const std::string& info) {
-  if (!infoDisplay) infoDisplay = std::make_unique<InfoDisplay>(canvas->place(), "Info");
-  infoDisplay->SetInfoString(info);
+  if (!infoDisplay_) infoDisplay_ = std::make_unique<InfoDisplay>(canvas_->place(), "Info");
+  infoDisplay_->SetInfoString(info);
 }
 
 void FPSOverlay::frame() {
-  if (!visible) return;
+  if (!visible_) return;
   const float seconds = environment().delta;
-  if ((memoryTimer += seconds) > 0.3f) {
-    memoryTimer = 0;
-    textureMemory.AddSample(static_cast<double>(device::textureMemory()) / megabyte);
-    monoMemory.AddSample(LiveProfilerUtils::GetMonoMemoryUsageKB() / 1024.0);
+  if ((memoryTimer_ += seconds) > 0.3f) {
+    memoryTimer_ = 0;
+    textureMemory_.AddSample(static_cast<double>(device::textureMemory()) / megabyte);
+    monoMemory_.AddSample(LiveProfilerUtils::GetMonoMemoryUsageKB() / 1024.0);
     if (const std::int32_t used = LiveProfilerUtils::GetApplicationMemoryUsageKB(); used > 0)
-      appMemory.AddSample(used / 1024.0);
+      appMemory_.AddSample(used / 1024.0);
   }
-  frameTime.AddSample(seconds);
+  frameTime_.AddSample(seconds);
 }
 
 void FPSOverlay::late() {
-  if (!visible) return;
-  if (showFPS) frameTime.InfoText = " FPS:" + formatted(1 / frameTime.average, "00.0") + " ";
-  frameTime.Visible = showFPS, textureMemory.Visible = showTextureMemory;
-  monoMemory.Visible = showMonoMemory, appMemory.Visible = showAppMemory;
-  const Vec2 screen = canvas->object()->rect()->size();
+  if (!visible_) return;
+  if (showFPS) frameTime_.InfoText = " FPS:" + formatted(1 / frameTime_.average, "00.0") + " ";
+  frameTime_.Visible = showFPS;
+  textureMemory_.Visible = showTextureMemory;
+  monoMemory_.Visible = showMonoMemory;
+  appMemory_.Visible = showAppMemory;
+  const Vec2 screen = canvas_->object()->rect()->size();
   Vec2 at{0.05f * screen.x, 10};
-  renderer.Draw(at, {0.15f * screen.x, 0.05f * screen.y});
-  if (infoDisplay) infoDisplay->Draw(at);
+  renderer_.Draw(at, {0.15f * screen.x, 0.05f * screen.y});
+  if (infoDisplay_) infoDisplay_->Draw(at);
 }
 
 }  // namespace QuellarModules::LiveProfiling

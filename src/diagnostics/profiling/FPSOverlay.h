@@ -42,14 +42,14 @@ class InfoDisplay {
   void SetInfoString(const std::string& newInfo) { info = newInfo; }
   // At least so wide; gives its height.
   float Draw(engine::Vec2 topLeft, float leastWidth = 0);
-  void Hide() const { box->object()->setActive(false); }
+  void Hide() const { box_->object()->setActive(false); }
 
   std::string info;
   float fontSize = 16;
 
  private:
-  engine::Ref<engine::Image> box;
-  engine::Ref<engine::Text> label;
+  engine::Ref<engine::Image> box_;
+  engine::Ref<engine::Text> label_;
 };
 
 // Titles and bar graphs, one below the other. All graphs share a texture.
@@ -70,8 +70,8 @@ class PerformanceCounterRenderer {
     engine::Ref<engine::RawImage> graph;
   };
   void FillGraph();
-  std::vector<Line> lines;
-  std::shared_ptr<engine::Texture> graph;
+  std::vector<Line> lines_;
+  std::shared_ptr<engine::Texture> graph_;
 };
 
 class FPSOverlay final : public engine::Component {
@@ -81,19 +81,19 @@ class FPSOverlay final : public engine::Component {
   static FPSOverlay& Instance();  // makes one when there is none
   void Toggle();
   void SetInfoText(const std::string& info);
-  bool Visible() const { return visible; }
+  bool Visible() const { return visible_; }
 
   void created() override;
   void frame() override;
   void late() override;
 
  private:
-  PerformanceCounter frameTime, textureMemory, monoMemory, appMemory;
-  PerformanceCounterRenderer renderer;
-  engine::Ref<engine::Canvas> canvas;
-  std::unique_ptr<InfoDisplay> infoDisplay;
-  bool visible = false;
-  float memoryTimer = 0;
+  PerformanceCounter frameTime_, textureMemory_, monoMemory_, appMemory_;
+  PerformanceCounterRenderer renderer_;
+  engine::Ref<engine::Canvas> canvas_;
+  std::unique_ptr<InfoDisplay> infoDisplay_;
+  bool visible_ = false;
+  float memoryTimer_ = 0;
 
  public:
   FPSOverlay();

@@ -74,16 +74,16 @@ std::int32_t LiveProfilerUtils::GetMonoMemoryUsageKB() {
 
 bool LiveProfilerEnabler::IsEnabled() const {
   if (ForceEnable) return true;
-  const auto present = config.Get();
+  const auto present = config_.Get();
   const std::int64_t share = present->EnabledForEveryNthDevice;
-  return present->FeatureEnabled && share != 0 && deviceIdHash % share == 0;
+  return present->FeatureEnabled && share != 0 && deviceIdHash_ % share == 0;
 }
 
 LiveProfiler::LiveProfiler(std::unique_ptr<ILiveProfilerAnalytics> analytics,
                            Foundation::IApplicationLifeCycleEvents& lifeCycleEvents,
                            std::unique_ptr<ILiveProfilerEnabler> enabler, const ISystemInfo& systemInfo)
-    : analytics(std::move(analytics)), enabler(std::move(enabler)) {
-  this->analytics->LogDeviceCapabilities(systemInfo);
+    : analytics_(std::move(analytics)), enabler_(std::move(enabler)) {
+  this->analytics_->LogDeviceCapabilities(systemInfo);
   foreground_ = lifeCycleEvents.ApplicationWillEnterForeground.add([this] { ClearSamples(); });
   fiber_.Run(EveryFrame());
 }
@@ -92,47 +92,50 @@ LiveProfiler::~LiveProfiler() {
 }
 
 void LiveProfiler::AddListener(ILiveProfilerListener* listener) {
-  if (listener && std::ranges::find(listeners, listener) == listeners.end()) listeners.push_back(listener);
+  if (listener && std::ranges::find(listeners_, listener) == listeners_.end()) listeners_.push_back(listener);
 }
 
 void LiveProfiler::TrackUserInteraction() {
-  if (activeSamples.empty() || !enabler->IsEnabled()) return;
-  for (auto& [key, sample] : activeSamples)
+  if (activeSamples_.empty() || !enabler_->IsEnabled()) return;
+  for (auto& [key, sample] : activeSamples_)
     if (sample) sample->OnUserInteraction();
 }
 
 void LiveProfiler::BeginSample(const std::string& sampleID, const std::string& trigger,
                                const std::string& context, const std::string& uniqueSampleId) {
-  if (sampleID.empty() || !enabler->IsEnabled()) return;
+  if (sampleID.empty() || !enabler_->IsEnabled()) return;
   const std::string& key = KeyOf(sampleID, uniqueSampleId);
-  std::unique_ptr<LiveProfilerSample>& active = activeSamples[key];
+  std::unique_ptr<LiveProfilerSample>& active = activeSamples_[key];
   if (active) {
     engine::logWarning("Overlapping LiveProfilerSamples " + key + " Current samples being terminated");
     active->End();
-    analytics->LogClientErrorEventFromSample("LiveProfiler.BeginSampleCalledTwiceForSameID", *active);
+    analytics_->LogClientErrorEventFromSample("LiveProfiler.BeginSampleCalledTwiceForSameID", *active);
   }
   active = std::make_unique<LiveProfilerSample>();
-  active->Id = sampleID, active->Trigger = trigger, active->Context = context;
+  active->Id = sampleID;
+  active->Trigger = trigger;
+  active->Context = context;
   active->FrameCountStart = engine::environment().frameNumber;
 }
 
 void LiveProfiler::EndSample(const std::string& sampleID, const std::string& uniqueSampleId) {
-  if (!enabler->IsEnabled()) return;
+  if (!enabler_->IsEnabled()) return;
   const std::string& key = KeyOf(sampleID, uniqueSampleId);
-  auto found = activeSamples.find(key);
-  if (found == activeSamples.end() || !found->second)
+  auto found = activeSamples_.find(key);
+  if (found == activeSamples_.end() || !found->second)
     return engine::logWarning(
         "Possible BeginSample/EndSample mismatch (Or the application has been in the background) : " + key);
   // The key stays, with nothing in it.
   const std::unique_ptr<LiveProfilerSample> sample = std::move(found->second);
   sample->End();
-  for (ILiveProfilerListener* listener : std::vector(listeners)) listener->OnSample(*sample);
+  for (ILiveProfilerListener* listener : std::vector(listeners_)) listener->OnSample(*sample);
   SendSample(*sample);
 }
 
 void LiveProfiler::SampleTimeSinceBoot(const std::string& sampleID) {
   LiveProfilerSample sample;
-  sample.Id = sampleID, sample.Trigger = sample.Context = "Boot";
+  sample.Id = sampleID;
+  sample.Trigger = sample.Context = "Boot";
   sample.End();
   sample.DurationMS = MsSinceBoot();
   SendSample(sample);
@@ -143,15 +146,15 @@ std::int64_t LiveProfiler::MsSinceBoot() const {
 
 void LiveProfiler::ClearSamples() {
   engine::logInfo("Application has left the foreground, live profiler samples have been cleared");
-  activeSamples.clear();
+  activeSamples_.clear();
 }
 
 void LiveProfiler::OnFrame() {
-  if (activeSamples.empty() || !enabler->IsEnabled()) return;
+  if (activeSamples_.empty() || !enabler_->IsEnabled()) return;
   const double seconds = engine::environment().delta;
   const std::int32_t fps = rounded(1 / seconds), milliseconds = rounded(seconds * 1000);
   const engine::device::Allocated memory = engine::device::allocated();
-  for (auto& [key, sample] : activeSamples)
+  for (auto& [key, sample] : activeSamples_)
     if (sample) sample->OnFrame(milliseconds, fps, kilobytes(memory.used), kilobytes(memory.small));
 }
 Step LiveProfiler::EveryFrame() {

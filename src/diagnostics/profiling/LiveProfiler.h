@@ -127,13 +127,13 @@ class ILiveProfilerEnabler {
 class LiveProfilerEnabler final : public ILiveProfilerEnabler {
  public:
   LiveProfilerEnabler(IConfigGetter<LiveProfilerConfig> config, std::int32_t deviceIdHash)
-      : config(config), deviceIdHash(deviceIdHash) {}
+      : config_(config), deviceIdHash_(deviceIdHash) {}
   bool IsEnabled() const override;
   bool ForceEnable = false;
 
  private:
-  IConfigGetter<LiveProfilerConfig> config;
-  std::int32_t deviceIdHash;
+  IConfigGetter<LiveProfilerConfig> config_;
+  std::int32_t deviceIdHash_;
 };
 
 class ILiveProfilerAnalytics {
@@ -159,17 +159,17 @@ class LiveProfiler final : public ILiveProfiler {
   void EndSample(const std::string& sampleID, const std::string& uniqueSampleId) override;
   void SampleTimeSinceBoot(const std::string& sampleID) override;
   std::int64_t MsSinceBoot() const;
-  void SendSample(const LiveProfilerSample& sample) { analytics->LogLiveProfilerSample(sample); }
+  void SendSample(const LiveProfilerSample& sample) { analytics_->LogLiveProfilerSample(sample); }
 
  private:
   void ClearSamples();
   void OnFrame();
   Step EveryFrame();
 
-  std::unique_ptr<ILiveProfilerAnalytics> analytics;
-  std::unique_ptr<ILiveProfilerEnabler> enabler;
-  std::map<std::string, std::unique_ptr<LiveProfilerSample>> activeSamples;  // none: it has ended
-  std::vector<ILiveProfilerListener*> listeners;
+  std::unique_ptr<ILiveProfilerAnalytics> analytics_;
+  std::unique_ptr<ILiveProfilerEnabler> enabler_;
+  std::map<std::string, std::unique_ptr<LiveProfilerSample>> activeSamples_;  // none: it has ended
+  std::vector<ILiveProfilerListener*> listeners_;
   engine::ScopedToken foreground_;
   FiberRunner fiber_;
 };

@@ -35,27 +35,39 @@ DeviceCapabilitiesEvent::DeviceCapabilitiesEvent(const ISystemInfo& systemInfo) 
   using Screen = DeviceUtilsAndroid;
   const Screen::MemoryInfo memory = Screen::getMemoryInfo();
 
-  AndroidAvailMemKb = kilobytes(memory.availMem), AndroidTotalMemoryKb = kilobytes(memory.totalMem);
+  AndroidAvailMemKb = kilobytes(memory.availMem);
+  AndroidTotalMemoryKb = kilobytes(memory.totalMem);
   AndroidLowMemoryThresholdKb = kilobytes(memory.threshold);
   SystemMemorySize = static_cast<std::int32_t>(engine::device::phoneMemory().total >> 20);
-  Device = systemInfo.GetDevice(), Model = systemInfo.GetModel();
-  DeviceModel = phone.deviceModel, OperatingSystem = phone.operatingSystem;
-  ProcessorCount = processor.count, ProcessorFrequency = processor.megahertz, ProcessorType = processor.name;
+  Device = systemInfo.GetDevice();
+  Model = systemInfo.GetModel();
+  DeviceModel = phone.deviceModel;
+  OperatingSystem = phone.operatingSystem;
+  ProcessorCount = processor.count;
+  ProcessorFrequency = processor.megahertz;
+  ProcessorType = processor.name;
 
-  ScreenWidthPixels = Screen::getWidthPixels(), ScreenHeightPixels = Screen::getHeightPixels();
-  ScreenWidthInches = Screen::getWidthInches(), ScreenHeightInches = Screen::getHeightInches();
-  ScreenWidthPPI = Screen::getXDPI(), ScreenHeightPPI = Screen::getYDPI();
+  ScreenWidthPixels = Screen::getWidthPixels();
+  ScreenHeightPixels = Screen::getHeightPixels();
+  ScreenWidthInches = Screen::getWidthInches();
+  ScreenHeightInches = Screen::getHeightInches();
+  ScreenWidthPPI = Screen::getXDPI();
+  ScreenHeightPPI = Screen::getYDPI();
   ScreenSizeInches = Screen::getScreenInches();
 
-  GraphicsDeviceName = graphics.name, GraphicsDeviceVendorID = graphics.vendorId;
-  GraphicsMemorySize = graphics.megabytes, GraphicsShaderLevel = graphics.shaderLevel;
-  MaxTextureSize = graphics.maxTextureSize, SupportedRenderTargetCount = graphics.renderTargets;
+  GraphicsDeviceName = graphics.name;
+  GraphicsDeviceVendorID = graphics.vendorId;
+  GraphicsMemorySize = graphics.megabytes;
+  GraphicsShaderLevel = graphics.shaderLevel;
+  MaxTextureSize = graphics.maxTextureSize;
+  SupportedRenderTargetCount = graphics.renderTargets;
   CopyTextureSupport = graphics.textureCopies.empty()
                            ? std::string("None")
                            : fmt::format("{}", fmt::join(graphics.textureCopies, ", "));
   NpotSupport = "Full";
   SupportsImageEffects = SupportsInstancing = SupportsShadows = true;
-  SupportsTextureFormat_A8 = graphics.alphaTextures, SupportsTextureFormat_ASTC_RGBA_4x4 = graphics.astc;
+  SupportsTextureFormat_A8 = graphics.alphaTextures;
+  SupportsTextureFormat_ASTC_RGBA_4x4 = graphics.astc;
   SupportsTextureFormat_DXT5 = graphics.dxt5;
   SupportsTextureFormat_ETC2_RGB = SupportsTextureFormat_ETC2_RGBA1 = SupportsTextureFormat_ETC2_RGBA8 =
       graphics.etc2;
@@ -109,19 +121,19 @@ void LiveProfilerSampleEvent::fields(Fields& f) {
 }
 
 void LiveProfilerAnalytics::LogLiveProfilerSample(const LiveProfilerSample& sample) {
-  if (sample.DurationMS >= 0) analytics.LogEvent(LiveProfilerSampleEvent(sample));
+  if (sample.DurationMS >= 0) analytics_.LogEvent(LiveProfilerSampleEvent(sample));
 }
 void LiveProfilerAnalytics::LogDeviceCapabilities(const ISystemInfo& systemInfo) {
-  analytics.LogEvent(DeviceCapabilitiesEvent(systemInfo));
+  analytics_.LogEvent(DeviceCapabilitiesEvent(systemInfo));
 }
 void LiveProfilerAnalytics::LogClientErrorEventFromSample(const std::string& errorName,
                                                           const LiveProfilerSample& sample) {
-  analytics.LogEvent(ClientErrorEvent(errorName, engine::stackText(), nullptr,
-                                      "Id (sampleID or uniqueSampleId): " + sample.Id,
-                                      "Trigger: " + sample.Trigger, "Context: " + sample.Context,
-                                      fmt::format("DurationMS: {}", sample.DurationMS),
-                                      fmt::format("DurationFrames: {}", sample.DurationFrames()),
-                                      fmt::format("MeanFPS: {:.2f}", sample.MeanFPS())));
+  analytics_.LogEvent(ClientErrorEvent(errorName, engine::stackText(), nullptr,
+                                       "Id (sampleID or uniqueSampleId): " + sample.Id,
+                                       "Trigger: " + sample.Trigger, "Context: " + sample.Context,
+                                       fmt::format("DurationMS: {}", sample.DurationMS),
+                                       fmt::format("DurationFrames: {}", sample.DurationFrames()),
+                                       fmt::format("MeanFPS: {:.2f}", sample.MeanFPS())));
 }
 
 }  // namespace QuellarModules::LiveProfiling

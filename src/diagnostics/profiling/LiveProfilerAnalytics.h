@@ -50,13 +50,13 @@ struct LiveProfilerSampleEvent : BasicEvent {
 
 class LiveProfilerAnalytics final : public ILiveProfilerAnalytics {
  public:
-  explicit LiveProfilerAnalytics(IAnalytics& analytics) : analytics(analytics) {}
+  explicit LiveProfilerAnalytics(IAnalytics& analytics) : analytics_(analytics) {}
   void LogLiveProfilerSample(const LiveProfilerSample& sample) override;
   void LogDeviceCapabilities(const ISystemInfo& systemInfo) override;
   void LogClientErrorEventFromSample(const std::string& errorName, const LiveProfilerSample& sample) override;
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 }  // namespace QuellarModules::LiveProfiling

@@ -30,64 +30,66 @@ TYPE(DeviceTierSelectedEvent, QuellarAnalytics::EventAttribute("deviceTierSelect
 void AnalyticsReporter::LogDeviceTierSelected(const Tier& tier, const std::string& rawModel) const {
   auto name = [](auto value) { return *enumNames(value)->find(std::int64_t(value)); };
   DeviceTierSelectedEvent event;
-  event.DatabaseName = tier.DatabaseName, event.MappingInfo = name(tier.MappingInfo);
-  event.Passmark = tier.Passmark, event.RawModel = rawModel;
+  event.DatabaseName = tier.DatabaseName;
+  event.MappingInfo = name(tier.MappingInfo);
+  event.Passmark = tier.Passmark;
+  event.RawModel = rawModel;
   event.Threshold = fmt::format("{}, {}", tier.LowerThreshold, tier.UpperThreshold);
   event.Tier = name(tier.CurrentTier);
-  analytics.LogEvent(std::move(event));
+  analytics_.LogEvent(std::move(event));
 }
 
 }  // namespace Analytics
 
 PersistableTierCache::PersistableTierCache(std::shared_ptr<ILocalStorageObject<PersistableTier>> storage)
-    : storage(std::move(storage)) {
-  const auto stored = static_cast<TierType>(this->storage->Load().Tier);
+    : storage_(std::move(storage)) {
+  const auto stored = static_cast<TierType>(this->storage_->Load().Tier);
   for (TierType known : {TierType::Low, TierType::Normal, TierType::High})
-    if (stored == known) tier = stored;
+    if (stored == known) tier_ = stored;
 }
 void PersistableTierCache::SetTier(TierType newTier) {
-  if (newTier == tier) return;
-  tier = newTier;
-  storage->Save({static_cast<std::int32_t>(tier)});
+  if (newTier == tier_) return;
+  tier_ = newTier;
+  storage_->Save({static_cast<std::int32_t>(tier_)});
 }
 
 DeviceTier::DeviceTier(const ISystemInfo& systemInfo, PassmarkTierSelector passmarkTierSelector,
                        FallbackTierSelector fallbackTierSelector,
                        Analytics::AnalyticsReporter analyticsReporter, PersistableTierCache persistedTier,
                        RuntimeTools::IEngineApplication& application)
-    : systemInfo(systemInfo),
-      passmarkTierSelector(std::move(passmarkTierSelector)),
-      fallbackTierSelector(std::move(fallbackTierSelector)),
-      analyticsReporter(analyticsReporter),
-      persistedTier(std::move(persistedTier)),
-      application(application) {}
+    : systemInfo_(systemInfo),
+      passmarkTierSelector_(std::move(passmarkTierSelector)),
+      fallbackTierSelector_(std::move(fallbackTierSelector)),
+      analyticsReporter_(analyticsReporter),
+      persistedTier_(std::move(persistedTier)),
+      application_(application) {}
 
 Tier DeviceTier::DefaultTier(const std::string& rawModel) const {
-  const Tier measured = passmarkTierSelector.SelectTier(rawModel);
+  const Tier measured = passmarkTierSelector_.SelectTier(rawModel);
   if (measured.CurrentTier != TierType::None) return measured;
-  const TierType listed = fallbackTierSelector.SelectTier(rawModel);
+  const TierType listed = fallbackTierSelector_.SelectTier(rawModel);
   if (listed != TierType::None) return {listed, DeviceToTierMappingInfo::FallbackMapping, 0, "Fallback"};
-  return Tier::GetDefaultTier(systemInfo.IsEditor());
+  return Tier::GetDefaultTier(systemInfo_.IsEditor());
 }
 
 const Tier& DeviceTier::GetTier() {
-  if (currentTier) return *currentTier;
-  const std::string rawModel = systemInfo.GetModel();
-  currentTier = DefaultTier(rawModel);
-  if (persistedTier.GetTier() != TierType::None)
-    currentTier = Tier(persistedTier.GetTier(), DeviceToTierMappingInfo::UserMapping, 0, "UserSelected");
-  analyticsReporter.LogDeviceTierSelected(*currentTier, rawModel);
-  TierChanged(*currentTier);
-  return *currentTier;
+  if (currentTier_) return *currentTier_;
+  const std::string rawModel = systemInfo_.GetModel();
+  currentTier_ = DefaultTier(rawModel);
+  if (persistedTier_.GetTier() != TierType::None)
+    currentTier_ = Tier(persistedTier_.GetTier(), DeviceToTierMappingInfo::UserMapping, 0, "UserSelected");
+  analyticsReporter_.LogDeviceTierSelected(*currentTier_, rawModel);
+  TierChanged(*currentTier_);
+  return *currentTier_;
 }
 
 void DeviceTier::SetTierAndQuit(TierType tier) {
   if (tier == GetTier().CurrentTier) return;
-  persistedTier.SetTier(tier);
-  analyticsReporter.LogDeviceTierSelected(
-      {persistedTier.GetTier(), DeviceToTierMappingInfo::UserMapping, 0, "UserSelected"},
-      systemInfo.GetModel());
-  application.Quit();
+  persistedTier_.SetTier(tier);
+  analyticsReporter_.LogDeviceTierSelected(
+      {persistedTier_.GetTier(), DeviceToTierMappingInfo::UserMapping, 0, "UserSelected"},
+      systemInfo_.GetModel());
+  application_.Quit();
 }
 
 TieredPerformanceSystem TieredPerformanceSystemBuilder::Build(IConfigurationManager* configurationManager,

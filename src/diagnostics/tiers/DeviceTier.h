@@ -35,23 +35,23 @@ struct PersistableTier {
 class PersistableTierCache final {
  public:
   explicit PersistableTierCache(std::shared_ptr<ILocalStorageObject<PersistableTier>> storage);
-  Tier::TierType GetTier() const { return tier; }
+  Tier::TierType GetTier() const { return tier_; }
   void SetTier(Tier::TierType newTier);
 
  private:
-  std::shared_ptr<ILocalStorageObject<PersistableTier>> storage;
-  Tier::TierType tier = Tier::TierType::None;
+  std::shared_ptr<ILocalStorageObject<PersistableTier>> storage_;
+  Tier::TierType tier_ = Tier::TierType::None;
 };
 
 namespace Analytics {
 
 class AnalyticsReporter final {
  public:
-  explicit AnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void LogDeviceTierSelected(const Tier& tier, const std::string& rawModel) const;
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 }  // namespace Analytics
@@ -67,13 +67,13 @@ class DeviceTier final : public IDeviceTier {
  private:
   Tier DefaultTier(const std::string& rawModel) const;
 
-  const ISystemInfo& systemInfo;
-  PassmarkTierSelector passmarkTierSelector;
-  FallbackTierSelector fallbackTierSelector;
-  Analytics::AnalyticsReporter analyticsReporter;
-  PersistableTierCache persistedTier;
-  RuntimeTools::IEngineApplication& application;
-  std::optional<Tier> currentTier;
+  const ISystemInfo& systemInfo_;
+  PassmarkTierSelector passmarkTierSelector_;
+  FallbackTierSelector fallbackTierSelector_;
+  Analytics::AnalyticsReporter analyticsReporter_;
+  PersistableTierCache persistedTier_;
+  RuntimeTools::IEngineApplication& application_;
+  std::optional<Tier> currentTier_;
 };
 
 struct TieredPerformanceSystem {

@@ -10,17 +10,17 @@ using QuellarModules::TieredPerformance::IDeviceTier;
 // The device's tier in the words of the board's presentation.
 class GameBoardTieredPerformanceProvider final : public DunmereGameBoard::IPerformanceTierProvider {
  public:
-  explicit GameBoardTieredPerformanceProvider(IDeviceTier& deviceTier) : deviceTier(deviceTier) {}
+  explicit GameBoardTieredPerformanceProvider(IDeviceTier& deviceTier) : deviceTier_(deviceTier) {}
   PerformanceTier GetTier() const override {
     using enum QuellarModules::TieredPerformance::Tier::TierType;
-    const auto tier = deviceTier.GetTier().CurrentTier;
+    const auto tier = deviceTier_.GetTier().CurrentTier;
     return tier == High     ? PerformanceTier::High
            : tier == Normal ? PerformanceTier::Normal
                             : PerformanceTier::Low;
   }
 
  private:
-  IDeviceTier& deviceTier;
+  IDeviceTier& deviceTier_;
 };
 
 struct GameBoardTieredPerformanceSystem {

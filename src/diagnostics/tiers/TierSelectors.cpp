@@ -25,10 +25,10 @@ const std::vector<PassmarkDatabaseConfiguration>& TieredPerformanceConfig::GetAl
 }
 
 PassmarksDatabase::PassmarksDatabase(PassmarkDatabaseConfiguration configuration)
-    : configuration(std::move(configuration)), scores(tableOf(this->configuration.File)) {}
+    : configuration_(std::move(configuration)), scores_(tableOf(this->configuration_.File)) {}
 
 std::int32_t PassmarksDatabase::GetPassmark(const std::string& rawModel) const {
-  const engine::Value& score = scores[rawModel];
+  const engine::Value& score = scores_[rawModel];
   if (!score.isNumber()) return -1;
   return static_cast<std::int32_t>(std::clamp(score.number(), double(INT32_MIN), double(INT32_MAX)));
 }
@@ -53,7 +53,7 @@ DevicePassmarkQueryResult DevicePassmarkQuery(const std::vector<PassmarksDatabas
 }
 
 Tier PassmarkTierSelector::SelectTier(const std::string& rawModel) const {
-  const DevicePassmarkQueryResult found = DevicePassmarkQuery(databases, rawModel);
+  const DevicePassmarkQueryResult found = DevicePassmarkQuery(databases_, rawModel);
   const std::int32_t score = found.Passmark, low = found.LowThreshold, high = found.HighThreshold;
   const TierType tier = high >= 1 && score >= high ? TierType::High
                         : low >= 1 && score <= low ? TierType::Low
@@ -65,7 +65,7 @@ Tier PassmarkTierSelector::SelectTier(const std::string& rawModel) const {
 FallbackDatabase::FallbackDatabase() : RawModelToTier(tableOf(RawModelToTierFileName)) {}
 
 Tier::TierType FallbackTierSelector::SelectTier(const std::string& rawModel) const {
-  std::string word = database.RawModelToTier[rawModel].text();
+  std::string word = database_.RawModelToTier[rawModel].text();
   std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
   return word == "low" ? TierType::Low : word == "high" ? TierType::High : TierType::None;
 }

@@ -66,11 +66,11 @@ class PassmarksDatabase final {
  public:
   explicit PassmarksDatabase(PassmarkDatabaseConfiguration configuration);
   std::int32_t GetPassmark(const std::string& rawModel) const;  // -1 for one it does not know
-  const PassmarkDatabaseConfiguration& Configuration() const { return configuration; }
+  const PassmarkDatabaseConfiguration& Configuration() const { return configuration_; }
 
  private:
-  PassmarkDatabaseConfiguration configuration;
-  engine::Value scores;
+  PassmarkDatabaseConfiguration configuration_;
+  engine::Value scores_;
 };
 
 namespace PassmarkDatabasesFactory {
@@ -87,11 +87,12 @@ DevicePassmarkQueryResult DevicePassmarkQuery(const std::vector<PassmarksDatabas
 
 class PassmarkTierSelector final {
  public:
-  explicit PassmarkTierSelector(std::vector<PassmarksDatabase> databases) : databases(std::move(databases)) {}
+  explicit PassmarkTierSelector(std::vector<PassmarksDatabase> databases)
+      : databases_(std::move(databases)) {}
   Tier SelectTier(const std::string& rawModel) const;
 
  private:
-  std::vector<PassmarksDatabase> databases;
+  std::vector<PassmarksDatabase> databases_;
 };
 
 // The models whose tier is simply listed, as "low" or "high".
@@ -103,11 +104,11 @@ struct FallbackDatabase {
 
 class FallbackTierSelector final {
  public:
-  explicit FallbackTierSelector(FallbackDatabase database) : database(std::move(database)) {}
+  explicit FallbackTierSelector(FallbackDatabase database) : database_(std::move(database)) {}
   Tier::TierType SelectTier(const std::string& rawModel) const;
 
  private:
-  FallbackDatabase database;
+  FallbackDatabase database_;
 };
 
 }  // namespace QuellarModules::TieredPerformance

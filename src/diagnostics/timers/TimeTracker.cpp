@@ -41,7 +41,8 @@ class Timer final : public ITimer {
   const std::string& GetIdentifier() const override { return data_->Identifier; }
   const std::shared_ptr<TimerData>& GetData() const override { return data_; }
   void Start(std::int32_t seconds) override {
-    data_->StartTimeStamp = Time().GetNow(), data_->Duration = seconds;
+    data_->StartTimeStamp = Time().GetNow();
+    data_->Duration = seconds;
   }
   std::int32_t GetTimeStarted() const override { return data_->StartTimeStamp; }
   std::int32_t GetTimePassedInSeconds() const override {
@@ -191,7 +192,10 @@ class TimeTracker final : public ITimeTracker {
     const std::int32_t now = time_.GetNow();
     bool changed = false;
     for (const auto& timer : repository_.GetAll())
-      if (timer->GetTimeStarted() > now) timer->GetData()->StartTimeStamp = now, changed = true;
+      if (timer->GetTimeStarted() > now) {
+        timer->GetData()->StartTimeStamp = now;
+        changed = true;
+      }
     if (changed) repository_.Save();
   }
 

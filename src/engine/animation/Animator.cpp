@@ -149,7 +149,8 @@ void Animator::enter(int layer, const AnimatorStates::State* state, float share,
   Layer& l = *layers_[static_cast<std::size_t>(layer)];
   if (fade > 0) l.targets.keep();
   l.state = state;
-  l.fade = fade, l.faded = 0;
+  l.fade = fade;
+  l.faded = 0;
   begin(layer, share, fade);
   if (fade <= 0) l.targets.restore(state->clip.get());
   show(l);

@@ -38,7 +38,8 @@ void AnimationClip::link() {
       if (!from.isText()) throw FormatError(fmt::format("{}: {} is no curve", t.field, writeJson(from)));
       return Curve(from.text());
     };
-    t.curves.clear(), t.steps.clear();
+    t.curves.clear();
+    t.steps.clear();
     const List* list = t.keys.asList();
     if (!list) {
       t.curves.push_back(curve(t.keys));
@@ -72,7 +73,10 @@ int partsOf(const std::type_info& type) {
 struct Finder final : Fields {
   explicit Finder(std::string_view name) : name(name) {}
   void field(std::string_view n, void* v, const ValueType& t, NullOmissionOption) override {
-    if (n == name) value = v, type = &t;
+    if (n == name) {
+      value = v;
+      type = &t;
+    }
   }
   std::string_view name;
   void* value = nullptr;
@@ -126,28 +130,34 @@ struct ClipTargets::Target {
       bool flat = false;
       if (of == "position")
         what = What::Position;
-      else if (of == "rotation")
-        what = What::Turn, angles = place->euler();
-      else if (of == "scale")
+      else if (of == "rotation") {
+        what = What::Turn;
+        angles = place->euler();
+      } else if (of == "scale")
         what = What::Scale;
-      else if (place->isRect() && of == "anchoredPosition")
-        what = What::Anchored, flat = true;
-      else if (place->isRect() && of == "sizeDelta")
-        what = What::Size, flat = true;
-      else
+      else if (place->isRect() && of == "anchoredPosition") {
+        what = What::Anchored;
+        flat = true;
+      } else if (place->isRect() && of == "sizeDelta") {
+        what = What::Size;
+        flat = true;
+      } else
         return fail(root, "there is no such field");
       return choosePart(root, dot == name.npos ? std::string_view() : name.substr(dot + 1), flat ? 2 : 3);
     }
     Finder finder(name.substr(0, dot));
     component->fields(finder);
     while (finder.type && finder.type->kind == Kind::Record && dot != name.npos) {
-      name = name.substr(dot + 1), dot = name.find('.');
+      name = name.substr(dot + 1);
+      dot = name.find('.');
       Finder inner(name.substr(0, dot));
       finder.type->fields(finder.value, inner);
-      finder.value = inner.value, finder.type = inner.type;
+      finder.value = inner.value;
+      finder.type = inner.type;
     }
     if (!finder.type) return fail(root, "there is no such field");
-    value = finder.value, type = finder.type;
+    value = finder.value;
+    type = finder.type;
     switch (type->kind) {
       case Kind::Bool:
       case Kind::Int32:
@@ -166,12 +176,14 @@ struct ClipTargets::Target {
   }
 
   void choosePart(Object* root, std::string_view part, int parts) {
-    first = 0, count = parts;
+    first = 0;
+    count = parts;
     if (part.empty()) return;
     for (std::string_view names : partNames)
       if (std::size_t at = part.size() == 1 ? names.find(part) : part.npos;
           at < static_cast<std::size_t>(parts)) {
-        first = static_cast<int>(at), count = 1;
+        first = static_cast<int>(at);
+        count = 1;
         return;
       }
     fail(root, "there is no such part");
@@ -188,7 +200,11 @@ struct ClipTargets::Target {
   RectPlace* rect() const { return static_cast<RectPlace*>(place()); }
 
   void get(float (&all)[4]) const {
-    auto three = [&](Vec3 v) { all[0] = v.x, all[1] = v.y, all[2] = v.z; };
+    auto three = [&](Vec3 v) {
+      all[0] = v.x;
+      all[1] = v.y;
+      all[2] = v.z;
+    };
     switch (what) {
       case What::Active:
         all[0] = object->active();
@@ -330,7 +346,10 @@ ClipTargets::Target& ClipTargets::find(Object* root, const AnimationClip::Track&
       return *t;
     }
   auto t = std::make_unique<Target>();
-  t->path = track.path, t->typeName = track.type, t->field = track.field, t->tracks = {&track};
+  t->path = track.path;
+  t->typeName = track.type;
+  t->field = track.field;
+  t->tracks = {&track};
   t->resolve(root);
   targets_.push_back(std::move(t));
   return *targets_.back();

@@ -35,7 +35,9 @@ SkeletalAnimation::Entry SkeletalAnimation::make(std::string_view name, bool loo
     return nullptr;
   }
   auto entry = std::make_shared<TrackEntry>();
-  entry->animation_ = found, entry->loop = loop, entry->mixDuration = data_->mix;
+  entry->animation_ = found;
+  entry->loop = loop;
+  entry->mixDuration = data_->mix;
   return entry;
 }
 

@@ -95,7 +95,11 @@ Skeleton::Skeleton(const SkeletonData& data) : data_(data) {
 }
 
 void Skeleton::setToSetupPose() {
-  for (Bone& b : bones) b.position = b.data->at, b.scale = b.data->scale, b.turn = b.data->turn;
+  for (Bone& b : bones) {
+    b.position = b.data->at;
+    b.scale = b.data->scale;
+    b.turn = b.data->turn;
+  }
   for (Slot& s : slots) s.color = s.data->color;
 }
 
@@ -169,7 +173,9 @@ void Skeleton::updateWorld() {
   for (Bone& b : bones) {
     Vec2 x = turned({b.scale.x, 0}, b.turn), y = turned({0, b.scale.y}, b.turn);
     if (b.data->parentIndex < 0) {
-      b.worldPosition = b.position, b.xAxis = x, b.yAxis = y;
+      b.worldPosition = b.position;
+      b.xAxis = x;
+      b.yAxis = y;
     } else {
       const Bone& p = bones[static_cast<std::size_t>(b.data->parentIndex)];
       b.worldPosition = p.toWorld(b.position);

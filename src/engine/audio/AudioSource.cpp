@@ -27,7 +27,10 @@ void fill(void*, Uint8* bytes, int size) {
 void openAudio() {
   if (App::current().options().offscreen || device) return;
   SDL_AudioSpec wanted{};
-  wanted.freq = Mixer::rate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 512,
+  wanted.freq = Mixer::rate;
+  wanted.format = AUDIO_F32SYS;
+  wanted.channels = 2;
+  wanted.samples = 512;
   wanted.callback = fill;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
   if (!device) return logWarning(std::string("There is no sound: ") + SDL_GetError());

@@ -24,7 +24,10 @@ class Button : public Component,
   void pointerDown(PointerEvent&) override { show(takesPresses()); }
   void pointerUp(PointerEvent&) override { show(false); }
   void pointerExit(PointerEvent&) override { show(false); }
-  void submitted(bool& used) override { used = true, click(); }
+  void submitted(bool& used) override {
+    used = true;
+    click();
+  }
   void enabledChanged(bool on) override {
     if (!on) show(false);
   }

@@ -63,7 +63,8 @@ Font::Font(std::string bytes) : face_(std::make_unique<Face>()) {
   hb_ft_font_set_load_flags(face_->shaper, FT_LOAD_NO_HINTING);
   FT_Face f = face_->face;
   auto em = static_cast<float>(std::max<int>(1, f->units_per_EM));
-  ascent_ = static_cast<float>(f->ascender) / em, descent_ = -static_cast<float>(f->descender) / em,
+  ascent_ = static_cast<float>(f->ascender) / em;
+  descent_ = -static_cast<float>(f->descender) / em;
   lineHeight_ = static_cast<float>(f->height) / em;
   bool known = FT_Load_Char(f, 'H', FT_LOAD_NO_SCALE) == 0;
   capitals_ = known ? static_cast<float>(f->glyph->metrics.horiBearingY) / em : ascent_ * 0.75f;
@@ -76,7 +77,8 @@ void Font::restart() {
                                      std::vector<std::uint8_t>(std::size_t{atlasSize} * atlasSize), 1,
                                      Texture::Format::Coverage);
   glyphs_.clear();
-  penX_ = penY_ = 1, rowHeight_ = 0;
+  penX_ = penY_ = 1;
+  rowHeight_ = 0;
   ++generation_;
 }
 
@@ -131,7 +133,11 @@ const Font::Glyph& Font::glyph(std::uint32_t index, int size, int outline) {
     int w = static_cast<int>(picture->bitmap.width), h = static_cast<int>(picture->bitmap.rows), wide = w + 2,
         high = h + 2;
     if (w > 0 && h > 0 && wide < atlasSize && high < atlasSize) {
-      if (penX_ + wide > atlasSize) penX_ = 0, penY_ += rowHeight_, rowHeight_ = 0;
+      if (penX_ + wide > atlasSize) {
+        penX_ = 0;
+        penY_ += rowHeight_;
+        rowHeight_ = 0;
+      }
       if (penY_ + high > atlasSize) restart();
       std::vector<std::uint8_t> pixels(static_cast<std::size_t>(wide) * static_cast<std::size_t>(high));
       for (int y = 0; y < h; ++y)
@@ -144,7 +150,8 @@ const Font::Glyph& Font::glyph(std::uint32_t index, int size, int outline) {
                  static_cast<float>(wide) / whole, static_cast<float>(high) / whole};
       made.box = {static_cast<float>(picture->left - 1) / em, static_cast<float>(picture->top - h - 1) / em,
                   static_cast<float>(wide) / em, static_cast<float>(high) / em};
-      penX_ += wide, rowHeight_ = std::max(rowHeight_, high);
+      penX_ += wide;
+      rowHeight_ = std::max(rowHeight_, high);
     }
     FT_Done_Glyph(shape);
   }

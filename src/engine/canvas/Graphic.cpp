@@ -62,7 +62,9 @@ Material& Graphic::ownMaterial() {
 const Graphic::Above& Graphic::above() const {
   if (above_.seen == Place::treeChanges) return above_;
   above_.seen = Place::treeChanges;
-  above_.canvas = above_.root = nullptr, above_.groups.clear(), above_.masks.clear();
+  above_.canvas = above_.root = nullptr;
+  above_.groups.clear();
+  above_.masks.clear();
   for (const Place* p = place(); p; p = p->parent())
     for (Component* c : p->object()->components()) {
       if (c == p || !c->enabled() || c->dying()) continue;
@@ -112,8 +114,12 @@ void Graphic::draw(DrawList& list, const Camera& camera) {
   if (alpha <= 0) return;
   Vec2 size = rect()->size();
   if (dirty_ || size.x != builtSize_.x || size.y != builtSize_.y) {
-    built_.vertices.clear(), built_.indices.clear(), built_.texture = nullptr, built_.layers = 1;
-    dirty_ = false, builtSize_ = size;
+    built_.vertices.clear();
+    built_.indices.clear();
+    built_.texture = nullptr;
+    built_.layers = 1;
+    dirty_ = false;
+    builtSize_ = size;
     build(built_);
     for (Component* c : object()->components())
       if (auto* effect = dynamic_cast<MeshEffect*>(c); effect && !effect->dying())

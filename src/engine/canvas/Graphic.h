@@ -54,7 +54,10 @@ class Graphic : public Component, public Drawable {
 
   Color color() const { return color_; }
   void setColor(Color c) {
-    if (!(c == color_)) color_ = c, markDirty();
+    if (!(c == color_)) {
+      color_ = c;
+      markDirty();
+    }
   }
   void setAlpha(float alpha) { setColor(color_.withAlpha(alpha)); }
   RectPlace* rect() const { return place()->isRect() ? static_cast<RectPlace*>(place()) : nullptr; }

@@ -22,7 +22,10 @@ class Image final : public Graphic, public ILayoutSize {
   }
   const Asset<Sprite>& sprite() const { return sprite_; }
   void setSprite(Asset<Sprite> sprite) {
-    if (!(sprite == sprite_)) sprite_ = std::move(sprite), markDirty();
+    if (!(sprite == sprite_)) {
+      sprite_ = std::move(sprite);
+      markDirty();
+    }
   }
   Vec2 preferredSize() const override { return sprite_ ? sprite_->size() * canvasUnitsPerCell : Vec2{}; }
   // Where the whole picture lies in the rectangle's own space, what is cropped included.
@@ -46,8 +49,14 @@ ENUM(ImageMode, Simple, Sliced, Tiled)
 // Any texture over the whole rectangle.
 class RawImage final : public Graphic {
  public:
-  void fields(Fields& f) override { Graphic::fields(f), f("texture", texture_), f("part", part); }
-  void setTexture(std::shared_ptr<Texture> texture) { kept_ = std::move(texture), markDirty(); }
+  void fields(Fields& f) override {
+    Graphic::fields(f);
+    f("texture", texture_), f("part", part);
+  }
+  void setTexture(std::shared_ptr<Texture> texture) {
+    kept_ = std::move(texture);
+    markDirty();
+  }
   Texture* texture() const { return kept_ ? kept_.get() : texture_.get(); }
   Rect part{0, 0, 1, 1};
 

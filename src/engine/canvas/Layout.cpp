@@ -67,8 +67,14 @@ Vec2 preferredSize(const RectPlace& rect) {
 LayoutGroup::Wish LineLayoutGroup::sizesOf(const RectPlace* element) const {
   Wish wish = controlWidth || controlHeight ? wishOf(element) : Wish{};
   Vec2 own = element->sizeDelta();
-  if (!controlWidth) wish.minimum.x = wish.preferred.x = own.x, wish.flexible.x = 0;
-  if (!controlHeight) wish.minimum.y = wish.preferred.y = own.y, wish.flexible.y = 0;
+  if (!controlWidth) {
+    wish.minimum.x = wish.preferred.x = own.x;
+    wish.flexible.x = 0;
+  }
+  if (!controlHeight) {
+    wish.minimum.y = wish.preferred.y = own.y;
+    wish.flexible.y = 0;
+  }
   if (expandWidth) wish.flexible.x = std::max(wish.flexible.x, 1.0f);
   if (expandHeight) wish.flexible.y = std::max(wish.flexible.y, 1.0f);
   return wish;
@@ -97,7 +103,9 @@ void LineLayoutGroup::drive() {
   float minimum = gaps, preferred = gaps, flexible = 0;
   for (const RectPlace* e : all) {
     const Wish& w = wishes.emplace_back(sizesOf(e));
-    minimum += w.minimum[along], preferred += w.preferred[along], flexible += w.flexible[along];
+    minimum += w.minimum[along];
+    preferred += w.preferred[along];
+    flexible += w.flexible[along];
   }
   // Too little room takes from what lies above the minimum, spare room goes to the flexible ones.
   float squeezed = preferred > minimum ? clamp01((room[along] - minimum) / (preferred - minimum)) : 1;

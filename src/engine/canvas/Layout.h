@@ -14,7 +14,10 @@ class LayoutElement final : public Component {
   void enabledChanged(bool) override { changed(); }
   void fieldsWritten() override { changed(); }  // by a clip
   bool ignoreLayout() const { return ignoreLayout_; }
-  void setIgnoreLayout(bool ignore) { ignoreLayout_ = ignore, changed(); }
+  void setIgnoreLayout(bool ignore) {
+    ignoreLayout_ = ignore;
+    changed();
+  }
   void changed();
 
   // Below 0: not given. Spare room goes to the flexible ones, in proportion.
@@ -91,7 +94,10 @@ struct VerticalLayoutGroup final : LineLayoutGroup {
 
 class GridLayoutGroup final : public LayoutGroup {
  public:
-  void fields(Fields& f) override { LayoutGroup::fields(f), f("cellSize", cellSize), f("columns", columns); }
+  void fields(Fields& f) override {
+    LayoutGroup::fields(f);
+    f("cellSize", cellSize), f("columns", columns);
+  }
   void drive() override;
   Vec2 preferredSize() const override;
   Vec2 cellSize{100, 100};

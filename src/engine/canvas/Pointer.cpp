@@ -87,8 +87,10 @@ void enter(PointerEvent& event, Object* object) {
   std::vector<Ref<Object>> left = std::move(event.inside), reached;
   for (Place* p = object ? object->place() : nullptr; p; p = p->parent()) reached.emplace_back(p->object());
   event.inside = reached;
-  while (!left.empty() && !reached.empty() && left.back().get() == reached.back().get())
-    left.pop_back(), reached.pop_back();
+  while (!left.empty() && !reached.empty() && left.back().get() == reached.back().get()) {
+    left.pop_back();
+    reached.pop_back();
+  }
   for (const Ref<Object>& o : left) send(o.get(), &IPointerExit::pointerExit, event);
   event.entered = object;
   for (const Ref<Object>& o : reached) send(o.get(), &IPointerEnter::pointerEnter, event);
@@ -101,7 +103,10 @@ void enter(PointerEvent& event, Object* object) {
 PointerEvent& PointerInputModule::record(std::int32_t id, Vec2 position, Object* hit) {
   auto [at, made] = records_.try_emplace(id);
   PointerEvent& e = at->second;
-  if (made) e.id = id, e.position = position;
+  if (made) {
+    e.id = id;
+    e.position = position;
+  }
   e.used = false;
   e.delta = position - e.position;
   e.position = position;
@@ -139,7 +144,8 @@ void PointerInputModule::processDrag(PointerEvent& e) {
   if (e.pressed.get() != e.dragTarget.get()) {
     pointer::send(e.pressed.get(), &IPointerUp::pointerUp, e);
     e.eligibleForClick = false;
-    e.pressed = nullptr, e.rawPressed = nullptr;
+    e.pressed = nullptr;
+    e.rawPressed = nullptr;
   }
   pointer::send(e.dragTarget.get(), &IDrag::drag, e);
 }

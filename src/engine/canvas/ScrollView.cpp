@@ -23,8 +23,10 @@ ScrollView::Reach ScrollView::reach() const {
     const float spare = (viewHigh - viewLow) - (high - low);
     if (spare >= 0)
       down = up = viewLow + spare * pivot - low;
-    else
-      down = viewHigh - high, up = viewLow - low;
+    else {
+      down = viewHigh - high;
+      up = viewLow - low;
+    }
   };
   if (horizontal)
     along(view.x, view.max().x, at.x + own.x * scale.x, at.x + own.max().x * scale.x, content->pivot().x,
@@ -85,7 +87,8 @@ void ScrollView::initializeDrag(PointerEvent& e) {
 
 void ScrollView::beginDrag(PointerEvent& e) {
   grabbed_ = pointerHere(e);
-  dragged_ = true, speed_ = moved_ = {};
+  dragged_ = true;
+  speed_ = moved_ = {};
 }
 
 // Past an end the finger slips over the content: on its way back this follows at once.

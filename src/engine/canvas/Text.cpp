@@ -89,9 +89,13 @@ std::vector<Text::Line> Text::breakLines(Font& font, float width) const {
         char c = whole[g.from];
         if (c != ' ' && c != '\r' && g.x + g.advance - lineStart > width && start + breakAt > from) {
           add(from, start + breakAt);
-          from = start + breakAt, lineStart = breakX;
+          from = start + breakAt;
+          lineStart = breakX;
         }
-        if (c == ' ' || c == '\r') breakAt = g.from + 1, breakX = g.x + g.advance;
+        if (c == ' ' || c == '\r') {
+          breakAt = g.from + 1;
+          breakX = g.x + g.advance;
+        }
       }
     }
     add(from, end);
@@ -136,7 +140,8 @@ float Text::screenScale() const {
 }
 
 void Text::layOut() {
-  characters_.clear(), rims_.clear();
+  characters_.clear();
+  rims_.clear();
   edited_ = false;
   markDirty();
   Font* f = font();
@@ -168,7 +173,8 @@ void Text::layOut() {
       Character c;
       c.byte = line.from + g.from;
       c.code = codeAt(text_, c.byte);
-      c.left = left + g.x * size, c.right = c.left + g.advance * size;
+      c.left = left + g.x * size;
+      c.right = c.left + g.advance * size;
       if (c.code == U'\r') {
         c.visible = false;
         characters_.push_back(c);
@@ -182,7 +188,9 @@ void Text::layOut() {
       c.visible = picture.box.width > 0;
       c.uv = picture.uv;
       Rect r = boxOf(picture);
-      c.corners[0] = r.min(), c.corners[1] = {r.x, r.max().y}, c.corners[2] = r.max(),
+      c.corners[0] = r.min();
+      c.corners[1] = {r.x, r.max().y};
+      c.corners[2] = r.max();
       c.corners[3] = {r.max().x, r.y};
       characters_.push_back(c);
       if (thick > 0 && c.visible) {
@@ -210,9 +218,10 @@ Rect Text::textBounds() {
   Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
   for (const Character& c : characters())
     if (c.visible)
-      for (Vec2 p : c.corners)
-        low = {std::min(low.x, p.x), std::min(low.y, p.y)},
+      for (Vec2 p : c.corners) {
+        low = {std::min(low.x, p.x), std::min(low.y, p.y)};
         high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+      }
   return low.x > high.x ? Rect{} : Rect{low.x, low.y, high.x - low.x, high.y - low.y};
 }
 

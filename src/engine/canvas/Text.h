@@ -30,15 +30,39 @@ class Text final : public Graphic, public ILayoutSize {
 
   const std::string& text() const { return text_; }
   void setText(std::string text) {
-    if (text != text_) text_ = std::move(text), renew();
+    if (text != text_) {
+      text_ = std::move(text);
+      renew();
+    }
   }
   float size() const { return size_; }
-  void setSize(float size) { size_ = size, renew(); }
-  void setAlign(Align align, Vertical vertical) { align_ = align, vertical_ = vertical, renew(); }
-  void setWrap(bool wrap) { wrap_ = wrap, renew(); }
-  void setShrink(bool shrink) { shrink_ = shrink, renew(); }
-  void setOutline(float width, Color color) { outline_ = width, outlineColor_ = color, renew(); }
-  void setShadow(Vec2 offset, Color color) { shadow_ = offset, shadowColor_ = color, renew(); }
+  void setSize(float size) {
+    size_ = size;
+    renew();
+  }
+  void setAlign(Align align, Vertical vertical) {
+    align_ = align;
+    vertical_ = vertical;
+    renew();
+  }
+  void setWrap(bool wrap) {
+    wrap_ = wrap;
+    renew();
+  }
+  void setShrink(bool shrink) {
+    shrink_ = shrink;
+    renew();
+  }
+  void setOutline(float width, Color color) {
+    outline_ = width;
+    outlineColor_ = color;
+    renew();
+  }
+  void setShadow(Vec2 offset, Color color) {
+    shadow_ = offset;
+    shadowColor_ = color;
+    renew();
+  }
 
   Font* font() const;
 
@@ -50,7 +74,10 @@ class Text final : public Graphic, public ILayoutSize {
   std::size_t byteAt(float x);
   // Of the present layout. Changes to them show once pushed, and hold until the text is laid out anew.
   std::vector<Character>& characters();
-  void pushCharacters() { edited_ = true, markDirty(); }
+  void pushCharacters() {
+    edited_ = true;
+    markDirty();
+  }
 
   static void prepareAll();  // before a frame is drawn: glyphs must not change while it is gathered
 

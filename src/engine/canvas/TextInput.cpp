@@ -60,9 +60,10 @@ bool TextInput::press(std::string_view key) {
     at_ = 0;
   else if (key == "End")
     at_ = value_.size();
-  else if (key == "Backspace" && at_ > 0)
-    at_ = before(value_, at_), value_.erase(at_, from - at_);
-  else if (key == "Delete" && at_ < value_.size())
+  else if (key == "Backspace" && at_ > 0) {
+    at_ = before(value_, at_);
+    value_.erase(at_, from - at_);
+  } else if (key == "Delete" && at_ < value_.size())
     value_.erase(at_, after(value_, at_) - at_);
   else
     return false;
@@ -82,7 +83,8 @@ void TextInput::updateSelected(bool& used) {
 }
 
 void TextInput::setText(std::string_view text) {
-  value_.clear(), at_ = 0;
+  value_.clear();
+  at_ = 0;
   insert(text);
   show();
 }
@@ -108,7 +110,10 @@ void TextInput::selected(bool on) {
   if (selected_ == on) return;
   selected_ = on;
   input::setTakesText(on);
-  if (on) at_ = value_.size(), lastChange_ = environment().real;
+  if (on) {
+    at_ = value_.size();
+    lastChange_ = environment().real;
+  }
   show();
   selectedChanged(on);
 }
@@ -133,7 +138,10 @@ void TextInput::show() {
   at_ = std::min(at_, value_.size());
   std::string seen = value_;
   std::size_t at = at_;
-  if (selected_) seen.insert(at, input::composing()), at += input::composing().size();
+  if (selected_) {
+    seen.insert(at, input::composing());
+    at += input::composing().size();
+  }
   label->setText(seen);
   if (hint) hint->setActive(seen.empty());
   if (!caret) return;

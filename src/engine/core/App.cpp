@@ -147,7 +147,8 @@ void App::dropOwnStorage() {
 }
 
 void App::resize(int width, int height) {
-  width_ = width, height_ = height;
+  width_ = width;
+  height_ = height;
 }
 
 void App::layOut() {
@@ -251,7 +252,8 @@ int App::run() {
     // Where no display sets the pace, the loop does.
     if (elapsed < 1.0 / 125) {
       std::this_thread::sleep_for(std::chrono::duration<double>(1.0 / 60 - elapsed));
-      now = steadySeconds(), elapsed = now - last;
+      now = steadySeconds();
+      elapsed = now - last;
     }
     last = now;
     frame(elapsed);
@@ -281,7 +283,9 @@ void App::reset() {
   Scene::current().clear();
   takeMessages();
   runHooks(LoadMoment::Reset);
-  pausedChanged.clear(), quittingNow.clear(), resumed.clear();
+  pausedChanged.clear();
+  quittingNow.clear();
+  resumed.clear();
   environment_.logged.clear();
   environment_.utc = Environment().utc;
   dropOwnStorage();

@@ -58,7 +58,10 @@ class App {
   int height() const { return height_; }
   void resize(int width, int height);
   void layOut();  // the layout part of a frame, at once
-  void quit(int exitCode = 0) { quitting_ = true, exitCode_ = exitCode; }
+  void quit(int exitCode = 0) {
+    quitting_ = true;
+    exitCode_ = exitCode;
+  }
   bool quitting() const { return quitting_; }
   void setPaused(bool paused);
   // A new value holds from the next step; one that makes no sense is refused with a log line.

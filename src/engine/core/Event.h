@@ -31,7 +31,10 @@ class EventList {
   }
   Slot* first() const { return first_; }
   Slot* last() const { return last_; }
-  void enter() { ++raising_, ++users_; }
+  void enter() {
+    ++raising_;
+    ++users_;
+  }
   void leave() {
     if (--raising_ == 0 && removed_) sweep();
     release();
@@ -110,7 +113,10 @@ class Event {
   Event(const Event&) {}
   Event& operator=(const Event&) { return *this; }
   ~Event() {
-    if (list_) list_->removeAll(), list_->release();
+    if (list_) {
+      list_->removeAll();
+      list_->release();
+    }
   }
   friend bool operator==(const Event&, const Event&) { return true; }
 

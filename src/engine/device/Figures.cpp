@@ -31,7 +31,8 @@ Graphics readGraphics() {
   const std::string extensions = text(GL_EXTENSIONS);
   auto has = [&](const char* part) { return extensions.find(part) != std::string::npos; };
   found.name = text(GL_RENDERER);
-  number(GL_MAX_TEXTURE_SIZE, found.maxTextureSize), number(GL_MAX_COLOR_ATTACHMENTS, found.renderTargets);
+  number(GL_MAX_TEXTURE_SIZE, found.maxTextureSize);
+  number(GL_MAX_COLOR_ATTACHMENTS, found.renderTargets);
   found.megabytes = static_cast<std::int32_t>(phoneMemory().total >> 22);  // phones share their memory
   found.astc = has("texture_compression_astc");
   found.dxt5 = has("texture_compression_s3tc") || has("texture_compression_dxt5");

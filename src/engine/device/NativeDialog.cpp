@@ -15,8 +15,10 @@ void showAlert(const NativeDialog::Alert& alert) {
         {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 1, alert.negativeButton.c_str()}};
     SDL_MessageBoxData box{};
     box.flags = SDL_MESSAGEBOX_INFORMATION;
-    box.title = alert.title.c_str(), box.message = alert.message.c_str();
-    box.numbuttons = alert.negativeButton.empty() ? 1 : 2, box.buttons = buttons;
+    box.title = alert.title.c_str();
+    box.message = alert.message.c_str();
+    box.numbuttons = alert.negativeButton.empty() ? 1 : 2;
+    box.buttons = buttons;
     if (SDL_ShowMessageBox(&box, &pressed) != 0) {
       logWarning("The system shows no alert: " + std::string(SDL_GetError()) + ": " + alert.title + ": " +
                  alert.message);
@@ -31,7 +33,8 @@ void showAlert(const NativeDialog::Alert& alert) {
 
 void forgetDialog() {
   nativeDialog().show = showAlert;
-  nativeDialog().buttonClicked.clear(), nativeDialog().cancelled.clear();
+  nativeDialog().buttonClicked.clear();
+  nativeDialog().cancelled.clear();
 }
 LOAD_HOOK(Reset, 0, forgetDialog)
 

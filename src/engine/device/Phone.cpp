@@ -105,7 +105,8 @@ Phone::Memory phoneMemory() {
   Phone::Memory memory{2 * gigabyte, 4 * gigabyte, gigabyte / 4, false};
   if (!hasWindow()) return memory;
   const std::int64_t page = sysconf(_SC_PAGESIZE);
-  memory.available = sysconf(_SC_AVPHYS_PAGES) * page, memory.total = sysconf(_SC_PHYS_PAGES) * page;
+  memory.available = sysconf(_SC_AVPHYS_PAGES) * page;
+  memory.total = sysconf(_SC_PHYS_PAGES) * page;
   // What the system only borrowed for its files counts as available too, where it says so.
   std::ifstream told("/proc/meminfo");
   for (std::string name, unit; told >> name; std::getline(told, unit))

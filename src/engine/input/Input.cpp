@@ -174,10 +174,19 @@ bool mustWait(const Happening& h) {
 
 void sampleInput() {
   State& s = state;
-  s.eachButton([](Button& b) { b.down.newFrame(), b.up.newFrame(); });
-  s.scroll = {}, s.anything = false, s.inStep = false, s.strokes.clear();
+  s.eachButton([](Button& b) {
+    b.down.newFrame();
+    b.up.newFrame();
+  });
+  s.scroll = {};
+  s.anything = false;
+  s.inStep = false;
+  s.strokes.clear();
   std::erase_if(s.fingers, [](const Finger& f) { return f.touch.phase == Touch::Phase::Ended; });
-  for (Finger& f : s.fingers) f.before = f.touch.position, f.touch.phase = Touch::Phase::Stationary;
+  for (Finger& f : s.fingers) {
+    f.before = f.touch.position;
+    f.touch.phase = Touch::Phase::Stationary;
+  }
   std::vector<Happening> now = std::exchange(s.waiting, {});
   std::size_t taken = 0;
   while (taken < now.size() && !mustWait(now[taken])) apply(now[taken++]);
@@ -194,7 +203,10 @@ FRAME_PART(Sample, 10, sampleInput)
 
 void stepInput() {
   state.inStep = true;
-  state.eachButton([](Button& b) { b.down.newStep(), b.up.newStep(); });
+  state.eachButton([](Button& b) {
+    b.down.newStep();
+    b.up.newStep();
+  });
 }
 FRAME_PART(FixedStep, 0, stepInput)
 

@@ -19,7 +19,10 @@ namespace {
 
 std::uint32_t hash(std::int32_t x, std::int32_t y) {
   std::uint32_t h = static_cast<std::uint32_t>(x) * 0x85EBCA6Bu ^ static_cast<std::uint32_t>(y) * 0xC2B2AE35u;
-  h ^= h >> 15, h *= 0x2C1B3C6Du, h ^= h >> 12, h *= 0x297A2D39u;
+  h ^= h >> 15;
+  h *= 0x2C1B3C6Du;
+  h ^= h >> 12;
+  h *= 0x297A2D39u;
   return h ^ (h >> 15);
 }
 
@@ -109,11 +112,15 @@ Quat Quat::look(Vec3 forward, Vec3 up) {
 
 Quat slerpUnclamped(Quat a, Quat b, float t) {
   float cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-  if (cosine < 0) b = {-b.x, -b.y, -b.z, -b.w}, cosine = -cosine;
+  if (cosine < 0) {
+    b = {-b.x, -b.y, -b.z, -b.w};
+    cosine = -cosine;
+  }
   float wa = 1 - t, wb = t;
   if (cosine < 0.9995f) {
     float angle = std::acos(cosine), s = std::sin(angle);
-    wa = std::sin((1 - t) * angle) / s, wb = std::sin(t * angle) / s;
+    wa = std::sin((1 - t) * angle) / s;
+    wb = std::sin(t * angle) / s;
   }
   Quat q{a.x * wa + b.x * wb, a.y * wa + b.y * wb, a.z * wa + b.z * wb, a.w * wa + b.w * wb};
   float l = std::sqrt(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w);
@@ -139,16 +146,24 @@ Mat4 Mat4::place(Vec3 move, Quat turn, Vec3 scale) {
 
 Mat4 Mat4::orthographic(float l, float r, float b, float t, float n, float f) {
   Mat4 m;
-  m.m[0][0] = 2 / (r - l), m.m[1][1] = 2 / (t - b), m.m[2][2] = -2 / (f - n);
-  m.m[3][0] = -(r + l) / (r - l), m.m[3][1] = -(t + b) / (t - b), m.m[3][2] = -(f + n) / (f - n);
+  m.m[0][0] = 2 / (r - l);
+  m.m[1][1] = 2 / (t - b);
+  m.m[2][2] = -2 / (f - n);
+  m.m[3][0] = -(r + l) / (r - l);
+  m.m[3][1] = -(t + b) / (t - b);
+  m.m[3][2] = -(f + n) / (f - n);
   return m;
 }
 
 Mat4 Mat4::perspective(float degrees, float aspect, float n, float f) {
   float s = 1 / std::tan(radians(degrees) / 2);
   Mat4 m;
-  m.m[0][0] = s / aspect, m.m[1][1] = s, m.m[2][2] = -(f + n) / (f - n), m.m[2][3] = -1;
-  m.m[3][2] = -2 * f * n / (f - n), m.m[3][3] = 0;
+  m.m[0][0] = s / aspect;
+  m.m[1][1] = s;
+  m.m[2][2] = -(f + n) / (f - n);
+  m.m[2][3] = -1;
+  m.m[3][2] = -2 * f * n / (f - n);
+  m.m[3][3] = 0;
   return m;
 }
 
@@ -156,7 +171,10 @@ Mat4 Mat4::inverse() const {
   // Gauss-Jordan with pivoting; a column without a pivot (a zero scale) gives a zero row.
   float a[4][8];
   for (int r = 0; r < 4; ++r)
-    for (int c = 0; c < 4; ++c) a[r][c] = m[c][r], a[r][c + 4] = r == c;
+    for (int c = 0; c < 4; ++c) {
+      a[r][c] = m[c][r];
+      a[r][c + 4] = r == c;
+    }
   bool used[4] = {};
   int rowOf[4] = {-1, -1, -1, -1};
   for (int c = 0; c < 4; ++c) {
@@ -164,7 +182,8 @@ Mat4 Mat4::inverse() const {
     for (int r = 0; r < 4; ++r)
       if (!used[r] && (best < 0 || std::fabs(a[r][c]) > std::fabs(a[best][c]))) best = r;
     if (best < 0 || std::fabs(a[best][c]) < 1e-30f) continue;
-    used[best] = true, rowOf[c] = best;
+    used[best] = true;
+    rowOf[c] = best;
     float pivot = a[best][c];
     for (float& v : a[best]) v /= pivot;
     for (int r = 0; r < 4; ++r) {

@@ -67,23 +67,32 @@ void ParticleSystem::enabledChanged(bool on) {
   Renderer::enabledChanged(on);
   Running<ParticleSystem>::all().set(this, on);
   playing_ = false;
-  particles_.clear(), trails_.clear();
+  particles_.clear();
+  trails_.clear();
   if (on && playOnEnable) start();
 }
 
 void ParticleSystem::start() {
   if (playing_) return;
   playing_ = fresh_ = true;
-  time_ = -startDelay, owed_ = 0;
+  time_ = -startDelay;
+  owed_ = 0;
 }
 void ParticleSystem::play() {
-  eachSystem([](ParticleSystem& p) { return p.start(), false; });
+  eachSystem([](ParticleSystem& p) {
+    p.start();
+    return false;
+  });
 }
 void ParticleSystem::stop() {
   eachSystem([](ParticleSystem& p) { return p.playing_ = false; });
 }
 void ParticleSystem::clear() {
-  eachSystem([](ParticleSystem& p) { return p.particles_.clear(), p.trails_.clear(), false; });
+  eachSystem([](ParticleSystem& p) {
+    p.particles_.clear();
+    p.trails_.clear();
+    return false;
+  });
 }
 bool ParticleSystem::alive() const {
   bool any = false;
@@ -109,7 +118,8 @@ ParticleSystem::Frame ParticleSystem::frameNow() const {
   if (space == Space::Local && !scalesWithHierarchy)
     f.toWorld = Mat4::place(own->worldPosition(), own->worldRotation(), own->scale());
   if (space == Space::Local) {
-    f.right = {1, 0, 0}, f.up = {0, 1, 0};
+    f.right = {1, 0, 0};
+    f.up = {0, 1, 0};
   } else {
     Mat4 inverse = f.toWorld.inverse();
     f.origin = inverse.point(own->worldPosition());
@@ -217,7 +227,8 @@ void ParticleSystem::advance(float delta) {
       playing_ = false;
       break;
     }
-    time_ -= length, from = 0;
+    time_ -= length;
+    from = 0;
   }
   lastOrigin_ = frame.origin;
 }
@@ -243,7 +254,10 @@ void ParticleSystem::eachQuad(Vec3 right, Vec3 up, F quad) const {
       picture = sprites[std::min(last, which)].get();
     }
     float c = half, s = 0;
-    if (p.turn != 0) c = std::cos(radians(p.turn)) * half, s = std::sin(radians(p.turn)) * half;
+    if (p.turn != 0) {
+      c = std::cos(radians(p.turn)) * half;
+      s = std::sin(radians(p.turn)) * half;
+    }
     // A particle is as long as the longer side of its picture.
     const Vec2 shape = picture ? picture->rect.size() : Vec2{};
     const float longer = std::max(shape.x, shape.y), wide = longer > 0 ? shape.x / longer : 1,
@@ -271,7 +285,9 @@ void ParticleSystem::eachTrailQuad(F quad) const {
       };
       quad({head - side * headShare, head + side * headShare, t->at + across * share, t->at - across * share},
            faded(headShare), faded(share));
-      head = t->at, side = across, headShare = share;
+      head = t->at;
+      side = across;
+      headShare = share;
     }
   }
 }

@@ -59,7 +59,8 @@ Mat4 Camera::projection() const {
 float Camera::depthOf(Vec3 world) const {
   if (std::uint32_t now = place()->version(); now != seenVersion_) {
     seenVersion_ = now;
-    position_ = place()->worldPosition(), forward_ = place()->forward();
+    position_ = place()->worldPosition();
+    forward_ = place()->forward();
   }
   return dot(world - position_, forward_);
 }
@@ -103,9 +104,17 @@ Ray Camera::screenRay(Vec2 s) const {
 }
 
 void Camera::copyFrom(const Camera& o) {
-  orthographic = o.orthographic, size = o.size, fieldOfView = o.fieldOfView, near = o.near, far = o.far,
+  orthographic = o.orthographic;
+  size = o.size;
+  fieldOfView = o.fieldOfView;
+  near = o.near;
+  far = o.far;
   depth = o.depth;
-  layerMask = o.layerMask, clear = o.clear, clearColor = o.clearColor, target = o.target, aspect_ = o.aspect_;
+  layerMask = o.layerMask;
+  clear = o.clear;
+  clearColor = o.clearColor;
+  target = o.target;
+  aspect_ = o.aspect_;
   place()->setWorldPosition(o.place()->worldPosition());
   place()->setWorldRotation(o.place()->worldRotation());
 }

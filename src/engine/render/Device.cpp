@@ -256,7 +256,8 @@ void Device::begin(Texture* target, int width, int height, bool clearsColor, boo
   if (target) makeFrame(*target);
   frame_ = target ? target->frame_ : 0;
   glBindFramebuffer(GL_FRAMEBUFFER, frame_);
-  width_ = width, height_ = height;
+  width_ = width;
+  height_ = height;
   glViewport(0, 0, width, height);
   std::uint32_t cleared = 0;
   if (clearsColor) {
@@ -309,7 +310,10 @@ void Device::draw(const DrawList& list, const Mat4& viewProjection, bool mayGrab
                list.indices().data(), GL_STREAM_DRAW);
   for (const DrawList::Batch& b : list.batches()) {
     const Program& p = program(b.material);
-    if (p.grabs && mayGrab) Properties::global().set(grabbed, grab()), mayGrab = false;
+    if (p.grabs && mayGrab) {
+      Properties::global().set(grabbed, grab());
+      mayGrab = false;
+    }
     glUseProgram(p.name);
     glUniformMatrix4fv(p.viewProjection, 1, false, viewProjection.data());
     glUniform2f(p.screenSize, static_cast<float>(width_), static_cast<float>(height_));

@@ -18,8 +18,13 @@ bool isOrdinary(const Material& m) {
 }  // namespace
 
 void DrawList::clear() {
-  vertices_.clear(), indices_.clear(), sorted_.clear(), items_.clear(), states_.clear(), batches_.clear(),
-      open_.clear();
+  vertices_.clear();
+  indices_.clear();
+  sorted_.clear();
+  items_.clear();
+  states_.clear();
+  batches_.clear();
+  open_.clear();
   unfinished_ = false;
 }
 
@@ -139,7 +144,8 @@ void DrawList::finish() {
   unfinished_ = false;
   Item& item = items_.back();
   auto measure = [&] {
-    item.low = {1e30f, 1e30f}, item.high = {-1e30f, -1e30f};
+    item.low = {1e30f, 1e30f};
+    item.high = {-1e30f, -1e30f};
     for (std::size_t i = item.first; i < indices_.size(); ++i) {
       Vec3 p = vertices_[indices_[i]].position;
       item.low = {std::min(item.low.x, p.x), std::min(item.low.y, p.y)};
@@ -184,7 +190,8 @@ void DrawList::sort(bool flat) {
       open_.push_back({item.low, item.high, item.state, i, i});
       continue;
     }
-    items_[into->last].next = i, into->last = i;
+    items_[into->last].next = i;
+    into->last = i;
     into->low = {std::min(into->low.x, item.low.x), std::min(into->low.y, item.low.y)};
     into->high = {std::max(into->high.x, item.high.x), std::max(into->high.y, item.high.y)};
   }

@@ -111,7 +111,8 @@ bool Drawing::layers(DrawList& list, const Camera& eyes, std::uint32_t layers, T
 
 void Drawing::copy(DrawList& list, const Texture& from, Texture& into, const Material& through) {
   DrawState state;
-  state.texture = &from, state.material = &through;
+  state.texture = &from;
+  state.material = &through;
   list.clear();
   list.begin(state);
   list.quad({{-1, -1}, {-1, 1}, {1, 1}, {1, -1}}, {0, 0, 1, 1}, 0xFFFFFFFF);
@@ -145,7 +146,10 @@ void Drawing::drawCameras(Texture* screen, int width, int height) {
     for (const auto& feature : RenderPipeline::current()) feature->AddRenderPasses(*c, passes);
     std::stable_sort(passes.begin(), passes.end(),
                      [](auto* a, auto* b) { return a->renderPassEvent < b->renderPassEvent; });
-    for (RenderPass* pass : passes) pass->Configure(&list, *c), pass->Execute(&list, *c);
+    for (RenderPass* pass : passes) {
+      pass->Configure(&list, *c);
+      pass->Execute(&list, *c);
+    }
     bool clearsDepth = c->clear != Camera::Clear::Nothing;
     for (const Camera* base : cameras)
       for (const Camera::Overlay& o : base->stack)
@@ -189,7 +193,8 @@ void allowPictures() {
 LOAD_HOOK(Start, 0, allowPictures)
 
 void forgetFrame() {
-  Drawing::fill = {}, Drawing::frameBegins.clear();
+  Drawing::fill = {};
+  Drawing::frameBegins.clear();
 }
 LOAD_HOOK(Reset, 0, forgetFrame)
 }  // namespace

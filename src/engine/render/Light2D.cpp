@@ -17,7 +17,8 @@ uniform float _Intensity = 1;
 const Material& glow() {
   static const Material* material = [] {
     auto* made = new Material;
-    made->shader = "light", made->blend = Material::Blend::Additive;
+    made->shader = "light";
+    made->blend = Material::Blend::Additive;
     return made;
   }();
   return *material;
@@ -42,7 +43,8 @@ void Light2D::draw(DrawList& list, const Camera& camera) {
 
 bool Light2D::worldBox(Vec3& min, Vec3& max) const {
   const Vec3 reach{outerRadius, outerRadius};
-  min = place()->worldPosition() - reach, max = place()->worldPosition() + reach;
+  min = place()->worldPosition() - reach;
+  max = place()->worldPosition() + reach;
   return outerRadius > 0;
 }
 

@@ -151,7 +151,8 @@ void readDefault(std::string& line, Properties& defaults) {
 
 bool addShader(std::string name, std::string declarations, std::string body) {
   ShaderSource source;
-  source.name = name, source.body = std::move(body);
+  source.name = name;
+  source.body = std::move(body);
   std::istringstream lines(declarations);
   for (std::string line; std::getline(lines, line);) {
     readDefault(line, source.defaults);

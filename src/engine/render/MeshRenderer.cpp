@@ -12,11 +12,13 @@ namespace engine {
 TYPE(MeshRenderer)
 
 void Mesh::setTriangles(std::vector<std::uint32_t>&& triangles) {
-  triangles_ = std::move(triangles), ++version_;
+  triangles_ = std::move(triangles);
+  ++version_;
   recalculateBounds();
 }
 void Mesh::setTriangles(const std::vector<std::uint32_t>& triangles) {
-  triangles_ = triangles, ++version_;
+  triangles_ = triangles;
+  ++version_;
   recalculateBounds();
 }
 
@@ -52,7 +54,10 @@ bool MeshRenderer::convert(const Mesh& mesh) {
   std::uint32_t turned = mesh.normals().empty() ? 0 : place()->version();
   if (drawn_ == &mesh && drawnVersion_ == mesh.version() && drawnColor_ == tint && drawnPlace_ == turned)
     return !vertices_.empty();
-  drawn_ = &mesh, drawnVersion_ = mesh.version(), drawnColor_ = tint, drawnPlace_ = turned;
+  drawn_ = &mesh;
+  drawnVersion_ = mesh.version();
+  drawnColor_ = tint;
+  drawnPlace_ = turned;
   std::size_t count = mesh.vertices().size();
   vertices_.clear();
   if (std::any_of(mesh.triangles().begin(), mesh.triangles().end(),

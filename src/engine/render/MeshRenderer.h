@@ -9,19 +9,46 @@ namespace engine {
 class Mesh {
  public:
   // Keeps all else.
-  void setVertices(std::vector<Vec3>&& vertices) { vertices_ = std::move(vertices), ++version_; }
-  void setVertices(const std::vector<Vec3>& vertices) { vertices_ = vertices, ++version_; }
-  void setNormals(std::vector<Vec3>&& normals) { normals_ = std::move(normals), ++version_; }
-  void setNormals(const std::vector<Vec3>& normals) { normals_ = normals, ++version_; }
+  void setVertices(std::vector<Vec3>&& vertices) {
+    vertices_ = std::move(vertices);
+    ++version_;
+  }
+  void setVertices(const std::vector<Vec3>& vertices) {
+    vertices_ = vertices;
+    ++version_;
+  }
+  void setNormals(std::vector<Vec3>&& normals) {
+    normals_ = std::move(normals);
+    ++version_;
+  }
+  void setNormals(const std::vector<Vec3>& normals) {
+    normals_ = normals;
+    ++version_;
+  }
   // White where missing.
-  void setColors(std::vector<Color>&& colors) { colors_ = std::move(colors), ++version_; }
-  void setColors(const std::vector<Color>& colors) { colors_ = colors, ++version_; }
-  void setUv(std::vector<Vec2>&& uv) { uv_ = std::move(uv), ++version_; }
-  void setUv(const std::vector<Vec2>& uv) { uv_ = uv, ++version_; }
+  void setColors(std::vector<Color>&& colors) {
+    colors_ = std::move(colors);
+    ++version_;
+  }
+  void setColors(const std::vector<Color>& colors) {
+    colors_ = colors;
+    ++version_;
+  }
+  void setUv(std::vector<Vec2>&& uv) {
+    uv_ = std::move(uv);
+    ++version_;
+  }
+  void setUv(const std::vector<Vec2>& uv) {
+    uv_ = uv;
+    ++version_;
+  }
   // Measures again.
   void setTriangles(std::vector<std::uint32_t>&& triangles);
   void setTriangles(const std::vector<std::uint32_t>& triangles);
-  void setBounds(Vec3 min, Vec3 max) { min_ = min, max_ = max; }
+  void setBounds(Vec3 min, Vec3 max) {
+    min_ = min;
+    max_ = max;
+  }
   void recalculateBounds();
   void recalculateNormals();  // of the triangles around each vertex; equal places are not joined
   void clear();
@@ -53,7 +80,10 @@ class MeshRenderer final : public Renderer {
   void draw(DrawList& list, const Camera& camera) override;
   bool worldBox(Vec3& min, Vec3& max) const override;
   Mesh* mesh() const { return mesh_ ? mesh_.get() : authored_.get(); }
-  void setMesh(std::shared_ptr<Mesh> mesh) { mesh_ = std::move(mesh), drawn_ = nullptr; }
+  void setMesh(std::shared_ptr<Mesh> mesh) {
+    mesh_ = std::move(mesh);
+    drawn_ = nullptr;
+  }
 
   Asset<Texture> texture;
   Color color;

@@ -19,7 +19,10 @@ void createFeatures() {
   if (!resources::exists("RenderPipeline")) return;
   if (auto* pipeline = resources::load<RenderPipeline>("RenderPipeline"))
     for (const auto& feature : pipeline->features)
-      if (feature) RenderPipeline::current().push_back(feature), feature->Create();
+      if (feature) {
+        RenderPipeline::current().push_back(feature);
+        feature->Create();
+      }
 }
 LOAD_HOOK(BeforeFirstScene, 0, createFeatures)
 

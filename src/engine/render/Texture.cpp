@@ -46,7 +46,8 @@ bool readPicture(std::string_view bytes, Picture& picture) {
   std::unique_ptr<stbi_uc, void (*)(void*)> rows(
       stbi_load_from_memory(data, size, &width, &height, &channels, 4), stbi_image_free);
   if (!rows) return false;
-  picture.width = width, picture.height = height;
+  picture.width = width;
+  picture.height = height;
   std::size_t row = static_cast<std::size_t>(width) * 4;
   picture.pixels.resize(row * static_cast<std::size_t>(height));
   for (std::size_t y = 0; y < static_cast<std::size_t>(height); ++y) {
@@ -115,7 +116,9 @@ const std::shared_ptr<Texture>& Texture::nothing() {
 void Texture::replace(int width, int height, std::vector<std::uint8_t> pixels) {
   if (gpu_) Device::current().release(*this);
   count(width_, height_, levels_, format_, withDepth_, -1);
-  width_ = width, height_ = height, pixels_ = std::move(pixels);
+  width_ = width;
+  height_ = height;
+  pixels_ = std::move(pixels);
   levels_ = 0;
   count(width_, height_, levels_, format_, withDepth_);
   changes_.clear();

@@ -12,7 +12,10 @@ class AssetBase {
   virtual ~AssetBase() = default;
   virtual const std::type_info& wanted() const = 0;
   // `at` is already an object of the wanted class.
-  void set(std::string path, void* at) { path_ = std::move(path), at_ = at; }
+  void set(std::string path, void* at) {
+    path_ = std::move(path);
+    at_ = at;
+  }
   const std::string& path() const { return path_; }
   explicit operator bool() const { return at_ != nullptr; }
 

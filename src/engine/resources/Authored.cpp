@@ -287,7 +287,9 @@ void readPlace(Object* object, const Value& tree, Context& context) {
     } else if (!at["s"].isNull() && !fromValue(at["s"], s)) {
       context.complain("place.s", "three numbers are wanted");
     }
-    place->setPosition(p), place->setRotation(r), place->setScale(s);
+    place->setPosition(p);
+    place->setRotation(r);
+    place->setScale(s);
   }
   const Value& at = tree["rect"];
   RectPlace* rect = object->rect();

@@ -148,7 +148,8 @@ void Bundle::unload(bool withObjects) {
       resources::forget(e.asset);
     else if (e.asset.object)
       kept->push_back(e.asset.object);
-    e.asset = {}, e.tried = false;
+    e.asset = {};
+    e.tried = false;
   }
 }
 

@@ -157,7 +157,8 @@ void open(const std::string& wanted) {
     std::string name = path.substr(0, path.size() - kind->ending.size());
     auto& list = s.entries[name];
     auto e = std::make_unique<Entry>();
-    e->file = at->path().string(), e->kind = kind;
+    e->file = at->path().string();
+    e->kind = kind;
     list.insert(
         std::upper_bound(list.begin(), list.end(), e, [](auto& a, auto& b) { return a->file < b->file; }),
         std::move(e));
@@ -182,7 +183,9 @@ std::string streamingFolder() {
 
 void addVirtual(std::string path, const std::type_info& makes, std::function<Loaded()> make) {
   auto e = std::make_unique<Entry>();
-  e->file = path, e->make = std::move(make), e->makes = &makes;
+  e->file = path;
+  e->make = std::move(make);
+  e->makes = &makes;
   store().entries[std::move(path)].push_back(std::move(e));
 }
 

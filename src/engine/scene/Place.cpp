@@ -85,7 +85,8 @@ void Place::setParent(Place* parent, Keep keep) {
     scene.roots_.push_back(this);
   }
   scene.numbered_ = false;
-  dirty_ = false, changed();
+  dirty_ = false;
+  changed();
   if (keep == Keep::World) {
     setWorldPosition(position);
     setWorldRotation(rotation);
@@ -162,7 +163,8 @@ void RectPlace::resolveRect() const {
   const RectPlace* p = parentRect();
   Vec2 at = anchored_;
   if (p) at += (anchorMin_ + (anchorMax_ - anchorMin_) * pivot_ - p->pivot_) * p->size();
-  position_.x = at.x, position_.y = at.y;
+  position_.x = at.x;
+  position_.y = at.y;
 }
 
 Rect RectPlace::rect() const {
@@ -185,7 +187,8 @@ Vec2 RectPlace::anchoredPosition() const {
   return anchored_;
 }
 void RectPlace::setAnchors(Vec2 min, Vec2 max) {
-  anchorMin_ = min, anchorMax_ = max;
+  anchorMin_ = min;
+  anchorMax_ = max;
   sizesChanged();
 }
 void RectPlace::setPivot(Vec2 pivot) {
@@ -207,7 +210,8 @@ void RectPlace::setPosition(Vec3 p) {
   changed();
 }
 void RectPlace::stretch(float left, float bottom, float right, float top) {
-  anchorMin_ = {0, 0}, anchorMax_ = {1, 1};
+  anchorMin_ = {0, 0};
+  anchorMax_ = {1, 1};
   sizeDelta_ = {-left - right, -bottom - top};
   anchored_ = {left + pivot_.x * sizeDelta_.x, bottom + pivot_.y * sizeDelta_.y};
   sizesChanged();

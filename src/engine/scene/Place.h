@@ -115,7 +115,10 @@ class RectPlace : public Place {
   Vec2 size() const { return rect().size(); }
   void setWidth(float width);
   void setHeight(float height);
-  void setSize(Vec2 size) { setWidth(size.x), setHeight(size.y); }
+  void setSize(Vec2 size) {
+    setWidth(size.x);
+    setHeight(size.y);
+  }
   Vec2 offsetMin() const;  // lower left corner minus the lower left anchor
   Vec2 offsetMax() const;
   void setOffsetMin(Vec2 offset);

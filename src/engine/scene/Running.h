@@ -24,7 +24,10 @@ class Running {
   }
   void remove(T* t) {
     auto at = std::find(all_.begin(), all_.end(), t);
-    if (at != all_.end()) *at = nullptr, holes_ = true;
+    if (at != all_.end()) {
+      *at = nullptr;
+      holes_ = true;
+    }
   }
   void set(T* t, bool running) { running ? add(t) : remove(t); }
 
@@ -33,7 +36,10 @@ class Running {
     ++walks_;
     for (std::size_t i = 0, n = all_.size(); i < n; ++i)
       if (T* t = all_[i]) Scene::guarded(dynamic_cast<const Component*>(t), [&] { call(*t); });
-    if (--walks_ == 0 && holes_) std::erase(all_, nullptr), holes_ = false;
+    if (--walks_ == 0 && holes_) {
+      std::erase(all_, nullptr);
+      holes_ = false;
+    }
   }
 
  private:

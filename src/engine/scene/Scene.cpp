@@ -314,7 +314,8 @@ void Scene::copyFields(const std::vector<std::pair<const Referable*, Referable*>
     auto* fromComponent = dynamic_cast<const Component*>(from);
     auto* toComponent = dynamic_cast<Component*>(to);
     if (!fromComponent) continue;
-    source.found.clear(), copy.found.clear();
+    source.found.clear();
+    copy.found.clear();
     const_cast<Component*>(fromComponent)->fields(source);
     toComponent->fields(copy);
     copyValues(source, copy, copies);
@@ -378,7 +379,10 @@ void Scene::endCallbacks(Object* object) {
     std::vector<Component*>& below;
     void go(Object* o) {
       o->markDying();  // anew: something may have been added
-      for (Component* c : o->components_) c->markDying(), below.push_back(c);
+      for (Component* c : o->components_) {
+        c->markDying();
+        below.push_back(c);
+      }
       for (Place* child : o->place_->children_) go(child->object());
     }
   };

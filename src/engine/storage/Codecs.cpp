@@ -72,7 +72,10 @@ std::optional<std::string> fromBase64(std::string_view text) {
 std::string toHex(std::string_view bytes) {
   static constexpr char digits[] = "0123456789abcdef";
   std::string text;
-  for (unsigned char c : bytes) text += digits[c >> 4], text += digits[c & 15];
+  for (unsigned char c : bytes) {
+    text += digits[c >> 4];
+    text += digits[c & 15];
+  }
   return text;
 }
 

@@ -134,7 +134,10 @@ class Reader {
     std::string result;
     for (;;) {
       std::size_t end = text_.find_first_of("\"\\", at_);
-      if (end == text_.npos) at_ = text_.size(), fail("a text without an end");
+      if (end == text_.npos) {
+        at_ = text_.size();
+        fail("a text without an end");
+      }
       result.append(text_, at_, end - at_);
       at_ = end + 1;
       if (text_[end] == '"') return result;
@@ -281,7 +284,10 @@ std::uint32_t takeUtf8(std::string_view text, std::size_t& at) {
 
 void writeJson(const Value& value, std::string& to, bool pretty, int indent, int level) {
   auto line = [&](int at) {
-    if (pretty) to += '\n', to.append(static_cast<std::size_t>(at * indent), ' ');
+    if (pretty) {
+      to += '\n';
+      to.append(static_cast<std::size_t>(at * indent), ' ');
+    }
   };
   if (value.isNull()) {
     to += "null";

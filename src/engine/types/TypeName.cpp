@@ -25,9 +25,10 @@ const std::string& typeName(const std::type_info& type) {
   if (name.empty()) {
     std::string full = demangle(type.name());
     for (std::size_t i = 0; i < full.size(); ++i) {
-      if (full.compare(i, 2, "::") == 0)
-        name += '.', ++i;
-      else
+      if (full.compare(i, 2, "::") == 0) {
+        name += '.';
+        ++i;
+      } else
         name += full[i];
     }
   }

@@ -40,7 +40,8 @@ class Value {
   Value& operator=(const Value& o) { return *this = Value(o); }
   Value& operator=(Value&& o) noexcept {
     Value old(std::move(*this));
-    as_ = o.as_, kind_ = std::exchange(o.kind_, Kind::None);
+    as_ = o.as_;
+    kind_ = std::exchange(o.kind_, Kind::None);
     return *this;
   }
   ~Value() {

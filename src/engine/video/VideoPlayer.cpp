@@ -61,7 +61,10 @@ void VideoPlayer::enabledChanged(bool on) {
 
 void VideoPlayer::showFigures() {
   if (!figures_) return;
-  if (auto* clip = figures_->get<ClipPlayer>()) clip->play(), clip->sample();
+  if (auto* clip = figures_->get<ClipPlayer>()) {
+    clip->play();
+    clip->sample();
+  }
 }
 
 void VideoPlayer::show(bool on) {
@@ -92,10 +95,13 @@ void VideoPlayer::advance(float seconds) {
   // Without a film there is nothing to wait for.
   const float length = clip_ ? clip_->length : 0;
   if (time_ < length - timeSlack) return;
-  if (loop && length > 0)
-    time_ = 0, showFigures();
-  else
-    state_ = State::Prepared, time_ = 0;
+  if (loop && length > 0) {
+    time_ = 0;
+    showFigures();
+  } else {
+    state_ = State::Prepared;
+    time_ = 0;
+  }
   loopPointReached(*this);
 }
 

@@ -19,8 +19,13 @@ struct Events {
   std::int32_t ignoreNextResume = 0;
 
   void forget() {
-    resume.clear(), resumeNeverIgnored.clear(), newIntent.clear(), openUrl.clear();
-    windowFocusChanged.clear(), requestPermissionsResult.clear(), trimMemory.clear();
+    resume.clear();
+    resumeNeverIgnored.clear();
+    newIntent.clear();
+    openUrl.clear();
+    windowFocusChanged.clear();
+    requestPermissionsResult.clear();
+    trimMemory.clear();
     ignoreNextResume = 0;
   }
 } events;

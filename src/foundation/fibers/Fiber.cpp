@@ -82,7 +82,8 @@ void Fiber::Start(Fibers::Step step, std::source_location where) {
   if (!states_.empty()) Terminate();
   push(std::move(step));
   if (bucket == FiberBucket::Manual) return;
-  start_ = where, hasStart_ = true;
+  start_ = where;
+  hasStart_ = true;
   if (bucket == FiberBucket::Pool) return;
   try {
     if (Step()) registerWithController();
@@ -172,22 +173,40 @@ bool Fiber::advance() {
         fiber.states_.back()->onExit = [runnable] { runnable->OnExit(); };
         return false;
       }
-      bool operator()(OnExit& h) { return top.onExit = std::move(h.handler), true; }
-      bool operator()(OnLeave& h) { return top.onLeave = std::move(h.handler), true; }
-      bool operator()(OnEnter& h) { return top.onEnter = std::move(h.handler), true; }
-      bool operator()(OnTerminate& h) { return top.onTerminate = std::move(h.handler), true; }
+      bool operator()(OnExit& h) {
+        top.onExit = std::move(h.handler);
+        return true;
+      }
+      bool operator()(OnLeave& h) {
+        top.onLeave = std::move(h.handler);
+        return true;
+      }
+      bool operator()(OnEnter& h) {
+        top.onEnter = std::move(h.handler);
+        return true;
+      }
+      bool operator()(OnTerminate& h) {
+        top.onTerminate = std::move(h.handler);
+        return true;
+      }
       bool operator()(Goto& g) {
         Fibers::Step next = std::move(g.code);
         fiber.Pop();
         fiber.push(std::move(next));
         return true;
       }
-      bool operator()(Wait& w) { return fiber.push(waitLoop(std::move(w))), true; }
+      bool operator()(Wait& w) {
+        fiber.push(waitLoop(std::move(w)));
+        return true;
+      }
       bool operator()(std::shared_ptr<engine::Operation>& o) {
         if (o) fiber.push(pollOperation(o));
         return false;
       }
-      bool operator()(DetectFiber& h) { return h.handler(), true; }
+      bool operator()(DetectFiber& h) {
+        h.handler();
+        return true;
+      }
     };
     if (!std::visit(Visitor{*this, *states_.back()}, yielded->kind)) return !states_.empty();
   }

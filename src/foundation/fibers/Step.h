@@ -42,11 +42,15 @@ class Step {
     std::suspend_always final_suspend() noexcept { return {}; }
     std::suspend_always yield_value(std::nullptr_t,
                                     std::source_location where = std::source_location::current()) noexcept {
-      return yielded = nullptr, place = where, std::suspend_always{};
+      yielded = nullptr;
+      place = where;
+      return std::suspend_always{};
     }
     std::suspend_always yield_value(Yield&& y,
                                     std::source_location where = std::source_location::current()) noexcept {
-      return yielded = &y, place = where, std::suspend_always{};
+      yielded = &y;
+      place = where;
+      return std::suspend_always{};
     }
     void return_void() noexcept {}
     void unhandled_exception() noexcept { error = std::current_exception(); }

@@ -3,7 +3,10 @@
 using namespace engine;
 
 void MeshBuilder::Clear() {
-  vertices.clear(), uvs.clear(), colors.clear(), triangles.clear();
+  vertices.clear();
+  uvs.clear();
+  colors.clear();
+  triangles.clear();
 }
 
 void MeshBuilder::AddCorners(const Mat4& world, Vec2 size, Rect textureCoords, Color color) {
@@ -40,7 +43,9 @@ void MeshBuilder::TransformVertices(const Mat4& world) {
 void MeshBuilder::Combine(const MeshBuilder& source) {
   auto base = static_cast<std::uint32_t>(vertices.size());
   auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
-  append(vertices, source.vertices), append(uvs, source.uvs), append(colors, source.colors);
+  append(vertices, source.vertices);
+  append(uvs, source.uvs);
+  append(colors, source.colors);
   for (std::uint32_t i : source.triangles) triangles.push_back(base + i);
 }
 

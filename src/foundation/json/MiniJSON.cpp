@@ -100,7 +100,8 @@ class Parser {
   }
   bool next(char c) {
     if (at_ == end_ || *at_ != c) return false;
-    return ++at_, true;
+    ++at_;
+    return true;
   }
   std::string_view rest() const { return {at_, static_cast<std::size_t>(end_ - at_)}; }
 
@@ -254,7 +255,10 @@ class Parser {
   }
 
   bool unit(std::uint32_t& code) {
-    if (end_ - at_ < 4) return at_ = end_, false;
+    if (end_ - at_ < 4) {
+      at_ = end_;
+      return false;
+    }
     auto [stop, fault] = std::from_chars(at_, at_ + 4, code, 16);
     if (fault != std::errc() || stop != at_ + 4)
       throw engine::FormatError(fmt::format("Not a hexadecimal number: {}", std::string_view(at_, 4)));

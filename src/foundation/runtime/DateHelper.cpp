@@ -98,7 +98,8 @@ std::optional<DateTime> ParseExact(std::string_view value, std::string_view form
     }
     if (!field) {
       if (formatLetters.find(letter) != formatLetters.npos || !value.starts_with(letter)) return std::nullopt;
-      value.remove_prefix(1), format.remove_prefix(1);
+      value.remove_prefix(1);
+      format.remove_prefix(1);
       continue;
     }
     std::size_t digits = 0, most = run == 1 && letter != 'f' ? 2 : run;
@@ -107,7 +108,8 @@ std::optional<DateTime> ParseExact(std::string_view value, std::string_view form
     if (digits < run || run > 7) return std::nullopt;
     if (letter == 'f')
       for (std::size_t i = run; i < 7; ++i) fraction *= 10;
-    value.remove_prefix(digits), format.remove_prefix(run);
+    value.remove_prefix(digits);
+    format.remove_prefix(run);
   }
   std::chrono::year_month_day date{std::chrono::year(static_cast<int>(year)),
                                    std::chrono::month(static_cast<unsigned>(month)),
@@ -138,7 +140,10 @@ DateTime ParseDateTimeCultureSafe(std::string_view value, std::string_view forma
   for (char letter : format) {
     bool isField = formatLetters.find(letter) != formatLetters.npos;
     plainFormat += isField ? letter : '_';
-    if (!isField) plainValue += '_', ++at;
+    if (!isField) {
+      plainValue += '_';
+      ++at;
+    }
     while (isField && at < value.size() && isDigit(value[at])) plainValue += value[at++];
   }
   if (auto time = ParseExact(plainValue, plainFormat)) return *time;

@@ -20,15 +20,18 @@ class AudioPlayerFactory final : public IAudioPlayerFactory {
  public:
   AudioPlayerFactory(std::unique_ptr<QuellarModules::Random::IRandom> random, IAudioSourcePool& pool,
                      IAudioSettings& settings, IAudioAssetLoader& loader)
-      : random(std::move(random)), audioSourcePool(pool), audioSettings(settings), audioAssetLoader(loader) {}
+      : random_(std::move(random)),
+        audioSourcePool_(pool),
+        audioSettings_(settings),
+        audioAssetLoader_(loader) {}
   std::unique_ptr<ISoundEffectPlayer> CreateSoundEffectPlayer(const ISoundEffectAsset& asset) override;
   std::unique_ptr<IMusicPlayer> CreateMusicPlayer(const IMusicAsset& asset) override;
 
  private:
-  std::unique_ptr<QuellarModules::Random::IRandom> random;
-  IAudioSourcePool& audioSourcePool;
-  IAudioSettings& audioSettings;
-  IAudioAssetLoader& audioAssetLoader;
+  std::unique_ptr<QuellarModules::Random::IRandom> random_;
+  IAudioSourcePool& audioSourcePool_;
+  IAudioSettings& audioSettings_;
+  IAudioAssetLoader& audioAssetLoader_;
 };
 
 class IManagedSoundEffectPlayer {
@@ -41,7 +44,7 @@ class IManagedSoundEffectPlayer {
 // One player for each sound effect, made when it is first played.
 class ManagedSoundEffectPlayer final : public IManagedSoundEffectPlayer {
  public:
-  explicit ManagedSoundEffectPlayer(IAudioPlayerFactory& factory) : factory(factory) {}
+  explicit ManagedSoundEffectPlayer(IAudioPlayerFactory& factory) : factory_(factory) {}
   ISoundEffectPlayer& Play(const ISoundEffectAsset* asset) override;
 
  private:
@@ -53,9 +56,9 @@ class ManagedSoundEffectPlayer final : public IManagedSoundEffectPlayer {
     void Stop() override {}
     void Unload() override {}
   };
-  IAudioPlayerFactory& factory;
-  NullPlayer nullPlayer;
-  std::map<const ISoundEffectAsset*, std::unique_ptr<ISoundEffectPlayer>> players;
+  IAudioPlayerFactory& factory_;
+  NullPlayer nullPlayer_;
+  std::map<const ISoundEffectAsset*, std::unique_ptr<ISoundEffectPlayer>> players_;
 };
 
 class IManagedMusicPlayer {
@@ -68,13 +71,13 @@ class IManagedMusicPlayer {
 // One player for each music; a new one fades in while the others fade out.
 class ManagedMusicPlayer final : public IManagedMusicPlayer {
  public:
-  explicit ManagedMusicPlayer(IAudioPlayerFactory& factory) : factory(factory) {}
+  explicit ManagedMusicPlayer(IAudioPlayerFactory& factory) : factory_(factory) {}
   void Play(const IMusicAsset* asset, float fadeDuration) override;
   void Stop() override;
 
  private:
-  IAudioPlayerFactory& factory;
-  std::vector<std::pair<const IMusicAsset*, std::unique_ptr<IMusicPlayer>>> musicInstances;
+  IAudioPlayerFactory& factory_;
+  std::vector<std::pair<const IMusicAsset*, std::unique_ptr<IMusicPlayer>>> musicInstances_;
 };
 
 }  // namespace DunmereGameBoard

@@ -11,29 +11,29 @@ namespace DunmereGameBoard {
 namespace storage = engine::storage;
 
 AudioSettings::AudioSettings()
-    : soundEffects(storage::getInt("Audio.SoundEffects", 1) != 0),
-      music(storage::getInt("Audio.Music", 1) != 0),
-      musicVolume(engine::clamp01(storage::getFloat("Audio.MusicVolume", 1))) {}
+    : soundEffects_(storage::getInt("Audio.SoundEffects", 1) != 0),
+      music_(storage::getInt("Audio.Music", 1) != 0),
+      musicVolume_(engine::clamp01(storage::getFloat("Audio.MusicVolume", 1))) {}
 
 void AudioSettings::SetMusicVolume(float volume) {
-  musicVolume = engine::clamp01(volume);
-  storage::setFloat("Audio.MusicVolume", musicVolume);
+  musicVolume_ = engine::clamp01(volume);
+  storage::setFloat("Audio.MusicVolume", musicVolume_);
 }
 
 void AudioSettings::AllowSoundEffects(bool allowed) {
-  soundEffects = allowed;
+  soundEffects_ = allowed;
   storage::setInt("Audio.SoundEffects", allowed);
 }
 
 void AudioSettings::AllowMusic(bool allowed) {
-  if (music == allowed) return;
-  music = allowed;
+  if (music_ == allowed) return;
+  music_ = allowed;
   storage::setInt("Audio.Music", allowed);
   (allowed ? MusicOn : MusicOff)();
 }
 
 const LoadedSoundData& AudioAssetLoader::LoadAudioClips(const IClipEntryList& list) {
-  auto [at, isNew] = loaded.try_emplace(&list);
+  auto [at, isNew] = loaded_.try_emplace(&list);
   if (isNew)
     for (const ClipEntry& entry : list.ClipEntries()) {
       auto* clip = engine::resources::load<engine::SoundClip>(entry.AudioClipGuid());

@@ -23,16 +23,16 @@ class IAudioSettings {
 class AudioSettings final : public IAudioSettings {
  public:
   AudioSettings();
-  bool IsAllowedToPlaySoundEffects() const override { return soundEffects; }
-  bool IsAllowedToPlayMusic() const override { return music; }
-  float MusicVolume() const override { return musicVolume; }
+  bool IsAllowedToPlaySoundEffects() const override { return soundEffects_; }
+  bool IsAllowedToPlayMusic() const override { return music_; }
+  float MusicVolume() const override { return musicVolume_; }
   void SetMusicVolume(float volume) override;
   void AllowSoundEffects(bool allowed);
   void AllowMusic(bool allowed);
 
  private:
-  bool soundEffects, music;
-  float musicVolume;
+  bool soundEffects_, music_;
+  float musicVolume_;
 };
 
 struct LoadedClip {
@@ -56,10 +56,10 @@ class IAudioAssetLoader {
 class AudioAssetLoader final : public IAudioAssetLoader {
  public:
   const LoadedSoundData& LoadAudioClips(const IClipEntryList& list) override;
-  void UnloadAudioClips(const IClipEntryList& list) override { loaded.erase(&list); }
+  void UnloadAudioClips(const IClipEntryList& list) override { loaded_.erase(&list); }
 
  private:
-  std::map<const IClipEntryList*, LoadedSoundData> loaded;
+  std::map<const IClipEntryList*, LoadedSoundData> loaded_;
 };
 
 }  // namespace DunmereGameBoard

@@ -13,21 +13,21 @@ void forgetDestroyed(std::vector<Ref<IAudioSource>>& sources) {
 }  // namespace
 
 AudioSourcePool::Sources* AudioSourcePool::Find(const ISoundAsset& asset) {
-  auto found = std::find_if(pool.begin(), pool.end(), [&](const auto& p) { return p.first == &asset; });
-  return found == pool.end() ? nullptr : &found->second;
+  auto found = std::find_if(pool_.begin(), pool_.end(), [&](const auto& p) { return p.first == &asset; });
+  return found == pool_.end() ? nullptr : &found->second;
 }
 
 Ref<IAudioSource> AudioSourcePool::AcquireSoundEffectSource(const ISoundAsset& asset) {
-  if (!Find(asset)) pool.emplace_back(&asset, Sources());
+  if (!Find(asset)) pool_.emplace_back(&asset, Sources());
   Sources& held = *Find(asset);
   forgetDestroyed(held);
-  forgetDestroyed(releasedAudioSources);
+  forgetDestroyed(releasedAudioSources_);
   if (static_cast<std::int32_t>(held.size()) < asset.MaxPool()) {
-    if (releasedAudioSources.empty()) {
-      held.push_back(audioSourceFactory->CreateAudioSource());
+    if (releasedAudioSources_.empty()) {
+      held.push_back(audioSourceFactory_->CreateAudioSource());
     } else {
-      held.push_back(releasedAudioSources.front());
-      releasedAudioSources.erase(releasedAudioSources.begin());
+      held.push_back(releasedAudioSources_.front());
+      releasedAudioSources_.erase(releasedAudioSources_.begin());
     }
     return held.back();
   }
@@ -35,7 +35,10 @@ Ref<IAudioSource> AudioSourcePool::AcquireSoundEffectSource(const ISoundAsset& a
   Ref<IAudioSource> furthest = held.front();
   float best = 0;
   for (const auto& source : held)
-    if (source->Progress() > best) best = source->Progress(), furthest = source;
+    if (source->Progress() > best) {
+      best = source->Progress();
+      furthest = source;
+    }
   furthest->Stop();
   return furthest;
 }
@@ -47,22 +50,22 @@ void AudioSourcePool::ReleaseAudioSource(const ISoundAsset& asset, const Ref<IAu
   if (at == held->end()) return;
   held->erase(at);
   source->Release();
-  releasedAudioSources.push_back(source);
+  releasedAudioSources_.push_back(source);
 }
 
 std::int32_t AudioSourcePool::NumOfAudioSourcesPlaying() const {
   std::int32_t playing = 0;
-  for (const auto& [asset, sources] : pool)
+  for (const auto& [asset, sources] : pool_)
     for (const auto& source : sources) playing += source && source->IsPlaying();
   return playing;
 }
 
 void AudioSourcePool::ClearPoolAndReleaseAllAudioSources() {
-  for (const auto& [asset, sources] : pool)
+  for (const auto& [asset, sources] : pool_)
     for (const auto& source : sources)
       if (source) source->Release();
-  pool.clear();
-  releasedAudioSources.clear();
+  pool_.clear();
+  releasedAudioSources_.clear();
 }
 
 }  // namespace DunmereGameBoard

@@ -10,7 +10,7 @@ namespace DunmereGameBoard {
 class AudioSourcePool final : public IAudioSourcePool {
  public:
   explicit AudioSourcePool(std::unique_ptr<IAudioSourceFactory> factory)
-      : audioSourceFactory(std::move(factory)) {}
+      : audioSourceFactory_(std::move(factory)) {}
   Ref<IAudioSource> AcquireSoundEffectSource(const ISoundAsset& asset) override;
   void ReleaseAudioSource(const ISoundAsset& asset, const Ref<IAudioSource>& source) override;
   std::int32_t NumOfAudioSourcesPlaying() const override;
@@ -20,9 +20,9 @@ class AudioSourcePool final : public IAudioSourcePool {
   using Sources = std::vector<Ref<IAudioSource>>;
   Sources* Find(const ISoundAsset& asset);
 
-  std::unique_ptr<IAudioSourceFactory> audioSourceFactory;
-  std::vector<std::pair<const ISoundAsset*, Sources>> pool;
-  Sources releasedAudioSources;
+  std::unique_ptr<IAudioSourceFactory> audioSourceFactory_;
+  std::vector<std::pair<const ISoundAsset*, Sources>> pool_;
+  Sources releasedAudioSources_;
 };
 
 }  // namespace DunmereGameBoard

@@ -6,48 +6,48 @@
 namespace DunmereGameBoard {
 
 MusicPlayer::~MusicPlayer() {
-  fadeFiber->Terminate();
-  volumeFiber->Terminate();
+  fadeFiber_->Terminate();
+  volumeFiber_->Terminate();
 }
 
 void MusicPlayer::Play(float fadeDuration) {
-  fadeFiber->Terminate();
-  isStopping = false;
-  if (audioSource && audioSource->IsPlaying()) {
+  fadeFiber_->Terminate();
+  isStopping_ = false;
+  if (audioSource_ && audioSource_->IsPlaying()) {
     // It may have been fading out: back from where that had got to.
     FadeIn(fadeDuration);
-    volumeFiber->Start(KeepVolume(this));
+    volumeFiber_->Start(KeepVolume(this));
     return;
   }
-  const LoadedSoundData& loaded = audioAssetLoader.LoadAudioClips(musicAsset);
+  const LoadedSoundData& loaded = audioAssetLoader_.LoadAudioClips(musicAsset_);
   if (loaded.clips.empty()) return;
-  if (++sequentialStep >= loaded.Count()) sequentialStep = 0;
-  const LoadedClip& track = loaded.clips[static_cast<std::size_t>(sequentialStep)];
+  if (++sequentialStep_ >= loaded.Count()) sequentialStep_ = 0;
+  const LoadedClip& track = loaded.clips[static_cast<std::size_t>(sequentialStep_)];
   if (!track.audioClip) return;
-  audioSource = audioSourcePool.AcquireSoundEffectSource(musicAsset);
-  if (!audioSource) return;
-  clipVolume = track.definition->volume;
-  fadeVolume = 0;
+  audioSource_ = audioSourcePool_.AcquireSoundEffectSource(musicAsset_);
+  if (!audioSource_) return;
+  clipVolume_ = track.definition->volume;
+  fadeVolume_ = 0;
   FadeIn(fadeDuration);
   ApplyVolume();
-  audioSource->SetClip(track.audioClip);
-  audioSource->SetPitch(1);
-  audioSource->SetLoop(true);
-  audioSource->Play();
-  volumeFiber->Start(KeepVolume(this));
+  audioSource_->SetClip(track.audioClip);
+  audioSource_->SetPitch(1);
+  audioSource_->SetLoop(true);
+  audioSource_->Play();
+  volumeFiber_->Start(KeepVolume(this));
 }
 
 void MusicPlayer::FadeIn(float duration) {
-  if (duration > 0 && fadeVolume < 1)
-    fadeFiber->Start(FadeVolume(this, duration, 1));
+  if (duration > 0 && fadeVolume_ < 1)
+    fadeFiber_->Start(FadeVolume(this, duration, 1));
   else
-    fadeVolume = 1;
+    fadeVolume_ = 1;
 }
 
 void MusicPlayer::ApplyVolume() {
-  if (audioSource)
-    audioSource->SetVolume(
-        audioSettings.IsAllowedToPlayMusic() ? clipVolume * fadeVolume * audioSettings.MusicVolume() : 0);
+  if (audioSource_)
+    audioSource_->SetVolume(
+        audioSettings_.IsAllowedToPlayMusic() ? clipVolume_ * fadeVolume_ * audioSettings_.MusicVolume() : 0);
 }
 
 Step MusicPlayer::KeepVolume(MusicPlayer* self) {
@@ -58,41 +58,41 @@ Step MusicPlayer::KeepVolume(MusicPlayer* self) {
 }
 
 Step MusicPlayer::FadeVolume(MusicPlayer* self, float duration, float target) {
-  const float from = self->fadeVolume;
+  const float from = self->fadeVolume_;
   for (float time = 0; time < duration;) {
     time += engine::environment().delta;
-    self->fadeVolume = engine::lerp(from, target, time / duration);
+    self->fadeVolume_ = engine::lerp(from, target, time / duration);
     self->ApplyVolume();
     co_yield nullptr;
   }
 }
 
 Step MusicPlayer::FadeOut(MusicPlayer* self, float duration) {
-  co_yield Fiber::OnExit{[self] { self->isStopping = false; }};
-  self->isStopping = true;
+  co_yield Fiber::OnExit{[self] { self->isStopping_ = false; }};
+  self->isStopping_ = true;
   co_yield FadeVolume(self, duration, 0);
   self->StopAndRelease();
 }
 
 void MusicPlayer::StopAndRelease() {
-  if (audioSource) audioSource->Stop();
-  audioSourcePool.ReleaseAudioSource(musicAsset, audioSource);
-  audioSource = {};
+  if (audioSource_) audioSource_->Stop();
+  audioSourcePool_.ReleaseAudioSource(musicAsset_, audioSource_);
+  audioSource_ = {};
 }
 
 void MusicPlayer::Stop(float fadeDuration) {
-  if (!audioSource) return;
+  if (!audioSource_) return;
   if (fadeDuration > 0) {
-    fadeFiber->Start(FadeOut(this, fadeDuration));
+    fadeFiber_->Start(FadeOut(this, fadeDuration));
   } else {
-    fadeFiber->Terminate();
+    fadeFiber_->Terminate();
     StopAndRelease();
   }
 }
 
 void MusicPlayer::Unload() {
   Stop(0);
-  audioAssetLoader.UnloadAudioClips(musicAsset);
+  audioAssetLoader_.UnloadAudioClips(musicAsset_);
 }
 
 }  // namespace DunmereGameBoard

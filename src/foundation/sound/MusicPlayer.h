@@ -20,10 +20,10 @@ class MusicPlayer final : public IMusicPlayer {
  public:
   MusicPlayer(IAudioSettings& settings, IAudioSourcePool& pool, IAudioAssetLoader& loader,
               const IMusicAsset& asset)
-      : audioSettings(settings), audioSourcePool(pool), audioAssetLoader(loader), musicAsset(asset) {}
+      : audioSettings_(settings), audioSourcePool_(pool), audioAssetLoader_(loader), musicAsset_(asset) {}
   ~MusicPlayer() override;
 
-  bool IsPlaying() const override { return audioSource && audioSource->IsPlaying() && !isStopping; }
+  bool IsPlaying() const override { return audioSource_ && audioSource_->IsPlaying() && !isStopping_; }
   void Play(float fadeDuration) override;
   void Stop(float fadeDuration) override;
   void Unload() override;
@@ -36,15 +36,15 @@ class MusicPlayer final : public IMusicPlayer {
   void ApplyVolume();
   void StopAndRelease();
 
-  IAudioSettings& audioSettings;
-  IAudioSourcePool& audioSourcePool;
-  IAudioAssetLoader& audioAssetLoader;
-  const IMusicAsset& musicAsset;
-  std::shared_ptr<Fiber> fadeFiber = Fiber::Create(), volumeFiber = Fiber::Create();
-  Ref<IAudioSource> audioSource;
-  std::int32_t sequentialStep = -1;
-  bool isStopping = false;
-  float clipVolume = 1, fadeVolume = 1;
+  IAudioSettings& audioSettings_;
+  IAudioSourcePool& audioSourcePool_;
+  IAudioAssetLoader& audioAssetLoader_;
+  const IMusicAsset& musicAsset_;
+  std::shared_ptr<Fiber> fadeFiber_ = Fiber::Create(), volumeFiber_ = Fiber::Create();
+  Ref<IAudioSource> audioSource_;
+  std::int32_t sequentialStep_ = -1;
+  bool isStopping_ = false;
+  float clipVolume_ = 1, fadeVolume_ = 1;
 };
 
 }  // namespace DunmereGameBoard

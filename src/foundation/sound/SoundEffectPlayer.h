@@ -26,14 +26,14 @@ class SoundEffectPlayer final : public ISoundEffectPlayer {
  public:
   SoundEffectPlayer(QuellarModules::Random::IRandom& random, IAudioSettings& settings, IAudioSourcePool& pool,
                     IAudioAssetLoader& loader, const ISoundEffectAsset& asset)
-      : random(random),
-        audioSettings(settings),
-        audioSourcePool(pool),
-        audioAssetLoader(loader),
-        soundEffectAsset(asset) {}
+      : random_(random),
+        audioSettings_(settings),
+        audioSourcePool_(pool),
+        audioAssetLoader_(loader),
+        soundEffectAsset_(asset) {}
 
-  engine::SoundClip* CurrentClip() const override { return audioSource ? audioSource->Clip() : nullptr; }
-  bool IsPlaying() const override { return audioSource && audioSource->IsPlaying(); }
+  engine::SoundClip* CurrentClip() const override { return audioSource_ ? audioSource_->Clip() : nullptr; }
+  bool IsPlaying() const override { return audioSource_ && audioSource_->IsPlaying(); }
   void Play() override;
   void PlaySequential() override;
   void Stop() override;
@@ -44,16 +44,16 @@ class SoundEffectPlayer final : public ISoundEffectPlayer {
   static Step ReturnWhenSilent(SoundEffectPlayer* self, Ref<IAudioSource> source);
   void Return(const Ref<IAudioSource>& source);
 
-  QuellarModules::Random::IRandom& random;
-  IAudioSettings& audioSettings;
-  IAudioSourcePool& audioSourcePool;
-  IAudioAssetLoader& audioAssetLoader;
-  const ISoundEffectAsset& soundEffectAsset;
-  Ref<IAudioSource> audioSource;           // of the latest clip
-  std::vector<Ref<IAudioSource>> watched;  // all that sound
-  std::int32_t sequentialStep = -1;
-  double lastPlayedTimestamp = 0;
-  FiberRunner releaseFibers;
+  QuellarModules::Random::IRandom& random_;
+  IAudioSettings& audioSettings_;
+  IAudioSourcePool& audioSourcePool_;
+  IAudioAssetLoader& audioAssetLoader_;
+  const ISoundEffectAsset& soundEffectAsset_;
+  Ref<IAudioSource> audioSource_;           // of the latest clip
+  std::vector<Ref<IAudioSource>> watched_;  // all that sound
+  std::int32_t sequentialStep_ = -1;
+  double lastPlayedTimestamp_ = 0;
+  FiberRunner releaseFibers_;
 };
 
 }  // namespace DunmereGameBoard

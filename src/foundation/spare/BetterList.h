@@ -33,7 +33,8 @@ class BetterList {
   void InsertRange(const Items& items, std::int32_t) {
     const std::vector<T> before(begin(), end());
     Clear();
-    AddRange(items), AddRange(before);
+    AddRange(items);
+    AddRange(before);
   }
   T& Last() {
     if (size == 0) throw engine::IndexError("The list is empty");
@@ -61,7 +62,10 @@ class BetterList {
     return std::any_of(begin(), end(), [&](const T& one) { return comparer(one, item); });
   }
   void Clear() { size = 0; }
-  void Release() { size = 0, buffer = {}; }
+  void Release() {
+    size = 0;
+    buffer = {};
+  }
   // The list's own storage, cut to what is in use.
   std::vector<T>& ToArray() {
     buffer.resize(static_cast<std::size_t>(size));

@@ -23,7 +23,8 @@ std::vector<const DI::Producer*> BootOrderResolver::GetBootOrder(
     const DI::Producer* builder = queue.front();
     queue.pop_front();
     if (std::ranges::all_of(builder->needs, provided)) {
-      order.push_back(builder), waiting = 0;
+      order.push_back(builder);
+      waiting = 0;
       continue;
     }
     queue.push_back(builder);

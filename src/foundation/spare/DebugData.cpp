@@ -21,7 +21,8 @@ DebugDataBuilder::DebugDataBuilder(DIContainer& container)
 
 void DebugDataBuilder::PreResolve(const ResolveStep& step) {
   auto node = std::make_unique<ResolveStepDebugData>();
-  node->injection = step.injection, node->parent = topInStack_;
+  node->injection = step.injection;
+  node->parent = topInStack_;
   topInStack_ = topInStack_->children.emplace_back(std::move(node)).get();
   resolveTimers_[topInStack_] = Clock::now();
 }

@@ -64,9 +64,10 @@ std::string URLHelper::UrlDecode(std::string_view s) {
   for (std::size_t i = 0; i < s.size(); ++i) {
     const char* digits = s.data() + i + 1;
     unsigned char byte = 0;
-    if (s[i] == '%' && i + 2 < s.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2)
-      text += static_cast<char>(byte), i += 2;
-    else
+    if (s[i] == '%' && i + 2 < s.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
+      text += static_cast<char>(byte);
+      i += 2;
+    } else
       text += s[i] == '+' ? ' ' : s[i];
   }
   return text;
@@ -109,7 +110,10 @@ bool StringExtensions::IsBase64String(std::string_view s) {
   s = trimmed(s);
   if (s.size() % 4 != 0) return false;
   std::size_t padding = 0;
-  while (padding < 3 && s.ends_with('=')) s.remove_suffix(1), ++padding;
+  while (padding < 3 && s.ends_with('=')) {
+    s.remove_suffix(1);
+    ++padding;
+  }
   return std::all_of(s.begin(), s.end(), [](char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '+' || c == '/';
   });

@@ -45,8 +45,14 @@ Step BoosterOverlayFade::Hide() {
 
 Step BoosterConfirmationButton::WaitForConfirmationButton(EnumeratorResult<bool> doBooster) {
   EnumeratorResult<bool> decided;
-  const engine::ScopedToken clicked = OnClick.add([=] { doBooster.set(true), decided.set(true); });
-  const engine::ScopedToken cancelled = OnCancel.add([=] { doBooster.set(false), decided.set(true); });
+  const engine::ScopedToken clicked = OnClick.add([=] {
+    doBooster.set(true);
+    decided.set(true);
+  });
+  const engine::ScopedToken cancelled = OnCancel.add([=] {
+    doBooster.set(false);
+    decided.set(true);
+  });
   while (!decided) co_yield nullptr;
 }
 
@@ -77,7 +83,8 @@ Step BoosterConfirmationOverlay::Show() {
   static const std::uint32_t highlights = 1u << engine::layerNumber("TutorialHighlights");
   if (boardCamera_ && !boardCamera_->object()->get<MaskPass>()) {
     auto* pass = boardCamera_->object()->add<MaskPass>();
-    pass->layerMask = highlights, pass->texture = "_TutorialHighlights";
+    pass->layerMask = highlights;
+    pass->texture = "_TutorialHighlights";
   }
   prevTutorialHighlightsToggle_ = std::exchange(MaskPass::running, true);
   const bool isLesson = levelStage_->IsPlayingTutorial();

@@ -87,7 +87,9 @@ class BoosterConfirmationOverlayContainer final : public engine::Component {
  public:
   void Initialize(IBoosterModel& boosterModel, play::ILevelStage& levelStage,
                   DunmereGameBoard::IVisualLevelAttempt& visualLevelAttempt) {
-    boosterModel_ = &boosterModel, levelStage_ = &levelStage, visualLevelAttempt_ = &visualLevelAttempt;
+    boosterModel_ = &boosterModel;
+    levelStage_ = &levelStage;
+    visualLevelAttempt_ = &visualLevelAttempt;
   }
   // True when the player confirmed. An overlay without a button stays until it is hidden.
   Step ShowOverlay(std::string boosterId, EnumeratorResult<bool> boosterTriggerdFromOverlay);

@@ -30,7 +30,8 @@ class BoosterRefillView final : public engine::Component, public IView {
   engine::Object* gameObject() const override { return object(); }
   Step Initialize(std::shared_ptr<IBoosterDefinition> booster, std::int32_t theCost,
                   std::string theCurrency) {
-    cost = theCost, currencyId = std::move(theCurrency);
+    cost = theCost;
+    currencyId = std::move(theCurrency);
     icon->setSprite(booster->MetaData().sprite);
     costLabel->setText(std::to_string(cost));
     boosterNameLabel->setText(L::Get(booster->MetaData().name));
@@ -103,7 +104,10 @@ class BoosterRefillViewController final : public IBoosterRefillViewController {
                  std::string currencyId) override {
     view_ = assets_.CreateBoosterRefillView();
     refillClicked_ = view_->RefillClicked.add([this] { clicked_ = refills_ = true; });
-    exitClicked_ = view_->ExitClicked.add([this] { clicked_ = true, refills_ = false; });
+    exitClicked_ = view_->ExitClicked.add([this] {
+      clicked_ = true;
+      refills_ = false;
+    });
     viewPresentation_.ShowView(view_.get());
     co_yield view_->Initialize(std::move(boosterDefinition), cost, std::move(currencyId));
   }

@@ -128,8 +128,10 @@ Step ContinueFlowFactory::Flow::Run() {
   view->ShowCost(owner_.config_.Get()->Cost);
   EnumeratorResult<bool> closed, continueClicked;
   view->CloseButton().Clicked().add([closed] { closed.set(true); });
-  view->ContinueButton().Clicked().add(
-      [closed, continueClicked] { closed.set(true), continueClicked.set(true); });
+  view->ContinueButton().Clicked().add([closed, continueClicked] {
+    closed.set(true);
+    continueClicked.set(true);
+  });
   co_yield owner_.viewStack_.PushView(view, true);
   for (;;) {
     while (!closed) co_yield nullptr;
@@ -142,7 +144,8 @@ Step ContinueFlowFactory::Flow::Run() {
       attempt_.Moves().AddMoves(movesOfOneContinue);
       break;
     }
-    closed.set(false), continueClicked.set(false);
+    closed.set(false);
+    continueClicked.set(false);
   }
   if (!object) co_return;
   co_yield owner_.viewStack_.PopView(view, true);

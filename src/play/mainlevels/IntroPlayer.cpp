@@ -44,7 +44,10 @@ void load(const IntroPlayer::Video& video, const std::string& path) {
   video->setEnabled(true);
 }
 void end(const IntroPlayer::Video& video) {
-  if (video) video->stop(), video->setEnabled(false);
+  if (video) {
+    video->stop();
+    video->setEnabled(false);
+  }
 }
 
 }  // namespace
@@ -73,11 +76,15 @@ void IntroPlayer::KeepInputOff() {
 
 Step IntroPlayer::Play() {
   if (events_) events_->InvokeIntroPrepareStarted();
-  show(background, false), show(videoBackground, true);
+  show(background, false);
+  show(videoBackground, true);
   while (!visualBoard_->Board()) co_yield nullptr;
   if (auto* cheers = visualBoard_->object()->get<DefaultEffects::StageCompleteEffectSpawner>())
     cheers->Enabled = false;
-  if (auto* ui = interfaceOf(*visualBoard_)) ui->Enabled = false, ui->Clear();
+  if (auto* ui = interfaceOf(*visualBoard_)) {
+    ui->Enabled = false;
+    ui->Clear();
+  }
   co_yield Prepare();
   if (events_) events_->InvokeIntroPrepareEnded();
   BootLoadingScreen::Clear();
@@ -86,7 +93,8 @@ Step IntroPlayer::Play() {
     co_yield PlayStep(steps[i]);
     if (events_) events_->InvokeIntroStepEnded(static_cast<std::int32_t>(i));
   }
-  show(background, true), show(videoBackground, false);
+  show(background, true);
+  show(videoBackground, false);
 }
 
 Step IntroPlayer::Prepare() {
@@ -113,7 +121,10 @@ Step IntroPlayer::PlayStep(IntroStep step) {
   end(step.video);
   if (!step.waitForMove) co_return;
 
-  if (step.video_looping) step.video_looping->setEnabled(true), step.video_looping->play();
+  if (step.video_looping) {
+    step.video_looping->setEnabled(true);
+    step.video_looping->play();
+  }
   co_yield WaitForMove();
   SetGameBoardVisible(false);
   if (!step.video_looping) co_return;

@@ -45,7 +45,8 @@ Step MainLevelFlow::Run() {
     lastFailedAttempt_ = attempt_;
   }
   if (lastFailedAttempt_) co_yield RunAndTellFailure(lastFailedAttempt_->ExitFullscreen(), {});
-  attempt_.reset(), lastFailedAttempt_.reset();
+  attempt_.reset();
+  lastFailedAttempt_.reset();
 }
 
 Step MainLevelFlow::RunSession(SessionResultHolder result) {

@@ -33,7 +33,10 @@ class MainLevelRewardModel final : public IMainLevelRewardModel {
     SetAmount(amounts_.GetBaseLevelRewardAmount(levelData));
   }
   std::int32_t Amount() const override { return amount_; }
-  void SetAmount(std::int32_t amount) override { amount_ = amount, AmountChanged(); }
+  void SetAmount(std::int32_t amount) override {
+    amount_ = amount;
+    AmountChanged();
+  }
   void AddPowerPiece(const BoardEngine::Piece& powerPiece) override {
     SetAmount(amount_ + amounts_.GetPowerPieceRewardAmount(powerPiece));
   }

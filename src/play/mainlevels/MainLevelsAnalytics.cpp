@@ -72,7 +72,8 @@ LevelEventBase::LevelEventBase(const IMainLevelAttemptMetrics& metrics)
       stageTypes += stageTypeOf(*stage.Data);
       isTutorial = isTutorial || hasLesson(*stage.Data);
     }
-  IsTutorial = isTutorial, StageTypes = stageTypes;
+  IsTutorial = isTutorial;
+  StageTypes = stageTypes;
 }
 
 LevelEndStateEventBase::LevelEndStateEventBase(const IMainLevelAttemptMetrics& metrics,
@@ -86,8 +87,10 @@ LevelEndStateEventBase::LevelEndStateEventBase(const IMainLevelAttemptMetrics& m
     return;
   }
   const play::ILevelAttemptMetrics& counted = attempt->AttemptMetrics();
-  MovesLeft = attempt->Moves().CurrentMoves(), MovesUsed = attempt->Moves().MovesUsed();
-  PreGameBoostersUsed = counted.PreGameBoostersUsed(), InGameBoostersUsed = counted.IngameBoostersUsed();
+  MovesLeft = attempt->Moves().CurrentMoves();
+  MovesUsed = attempt->Moves().MovesUsed();
+  PreGameBoostersUsed = counted.PreGameBoostersUsed();
+  InGameBoostersUsed = counted.IngameBoostersUsed();
   LevelGoalPiecesCollected = counted.GoalPiecesCollected();
   CustomLevelData = counted.CustomLevelMetrics().GetMetricsAsString();
 }
@@ -99,7 +102,8 @@ PowerPiecesActivatedEvent::PowerPiecesActivatedEvent(const play::ILevelAttempt& 
   using Piece = DunmereGameBoard::PowerPieceType;
   const play::IPowerPieceMetrics& counted = attempt.AttemptMetrics().PowerPieces();
   TotalAmount = counted.GetTotalCountOfPiecesMergedAndCombos();
-  CombosAmount = counted.GetTotalCountOfCombos(), UniqueCombosAmount = counted.GetUniqueCombos();
+  CombosAmount = counted.GetTotalCountOfCombos();
+  UniqueCombosAmount = counted.GetUniqueCombos();
   RocketRocketCombo = counted.GetPowerPieceCombos(Combo::Rocket2Rocket);
   RocketSeekerCombo = counted.GetPowerPieceCombos(Combo::Seeker2Rocket);
   RocketBombCombo = counted.GetPowerPieceCombos(Combo::Bomb2Rocket);

@@ -9,9 +9,13 @@ namespace Dunmere::MainLevelCheats {
 class MainLevelsCheatsSystem final {
  public:
   MainLevelsCheatsSystem(IMainProgressionModelWriter* progression, IChestsModel* chestsModel) {
-    mainProgression = progression, chests = chestsModel;
+    mainProgression = progression;
+    chests = chestsModel;
   }
-  ~MainLevelsCheatsSystem() { mainProgression = nullptr, chests = nullptr; }
+  ~MainLevelsCheatsSystem() {
+    mainProgression = nullptr;
+    chests = nullptr;
+  }
   static inline IMainProgressionModelWriter* mainProgression = nullptr;
   static inline IChestsModel* chests = nullptr;
 };

@@ -24,8 +24,8 @@ void MainProgressionModel::PersistableState::MergeFromOther(const PersistableSta
 }
 
 void MainProgressionModel::SetProgress(std::int32_t progress) {
-  userSettings.GetSettings<PersistableState>()->Progress = progress;
-  userSettings.SaveLocalSettings();
+  userSettings_.GetSettings<PersistableState>()->Progress = progress;
+  userSettings_.SaveLocalSettings();
   ProgressChanged();
 }
 

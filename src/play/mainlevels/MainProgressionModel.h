@@ -19,12 +19,12 @@ class MainProgressionModel final : public IMainProgressionModelWriter {
     void MergeFromOther(const PersistableState& newest, const PersistableState* last) override;
   };
 
-  explicit MainProgressionModel(IUserSettings* userSettings) : userSettings(*userSettings) {}
-  std::int32_t Progress() const override { return userSettings.GetSettings<PersistableState>()->Progress; }
+  explicit MainProgressionModel(IUserSettings* userSettings) : userSettings_(*userSettings) {}
+  std::int32_t Progress() const override { return userSettings_.GetSettings<PersistableState>()->Progress; }
   void SetProgress(std::int32_t progress) override;
 
  private:
-  IUserSettings& userSettings;
+  IUserSettings& userSettings_;
 };
 
 }  // namespace QuellarModules::GameCore::MainProgression

@@ -23,25 +23,25 @@ namespace {
 // One view for as long as it has the screen.
 class ViewController : public Controllers::IPresentationController, public IFullScreenOwner {
  public:
-  ViewController(IViewStack& viewStack, MainView* (*create)()) : viewStack(viewStack), create_(create) {}
+  ViewController(IViewStack& viewStack, MainView* (*create)()) : viewStack_(viewStack), create_(create) {}
   void OnPushed() override {}
   Step OnPopped() override { co_return; }
   Step ScreenAcquired() override {
-    mainView = create_();
-    co_yield viewStack.PushView(mainView.get(), true);
-    if (auto* layer = viewStack.TryGetLayerFromView(mainView.get()))
+    mainView_ = create_();
+    co_yield viewStack_.PushView(mainView_.get(), true);
+    if (auto* layer = viewStack_.TryGetLayerFromView(mainView_.get()))
       layer->Camera()->Camera()->clear = engine::Camera::Clear::Color;
   }
   Step ScreenLost() override {
-    if (!mainView) co_return;
-    co_yield viewStack.PopView(mainView.get(), true);
-    if (mainView) engine::destroy(mainView->object());
+    if (!mainView_) co_return;
+    co_yield viewStack_.PopView(mainView_.get(), true);
+    if (mainView_) engine::destroy(mainView_->object());
   }
 
  private:
-  IViewStack& viewStack;
+  IViewStack& viewStack_;
   MainView* (*create_)();
-  engine::Ref<MainView> mainView;
+  engine::Ref<MainView> mainView_;
 };
 class NoMapMainViewController final : public ViewController, public INoMapMainViewController {
  public:
@@ -57,13 +57,13 @@ class NoMapCelebrationViewController final : public ViewController {
 }  // namespace
 
 Step NoMapFlow::Run() {
-  co_yield presentationControllerStack.Push(std::make_shared<NoMapMainViewController>(viewStack));
-  const std::shared_ptr<IFiberRunnable> levels = mainLevelFlowFactory.Create();
+  co_yield presentationControllerStack_.Push(std::make_shared<NoMapMainViewController>(viewStack_));
+  const std::shared_ptr<IFiberRunnable> levels = mainLevelFlowFactory_.Create();
   do {
     co_yield levels->Run();
     co_yield nullptr;
-  } while (mainLevelProvider.TryGetCurrentLevel());
-  co_yield presentationControllerStack.Push(std::make_shared<NoMapCelebrationViewController>(viewStack));
+  } while (mainLevelProvider_.TryGetCurrentLevel());
+  co_yield presentationControllerStack_.Push(std::make_shared<NoMapCelebrationViewController>(viewStack_));
 }
 
 }  // namespace Dunmere::NoMap

@@ -25,17 +25,17 @@ class NoMapFlow final : public INoMapFlow {
   NoMapFlow(IViewStack& viewStack, IMainLevelProvider& mainLevelProvider,
             Controllers::IPresentationControllerStack& presentationControllerStack,
             IMainLevelFlowFactory& mainLevelFlowFactory)
-      : viewStack(viewStack),
-        mainLevelProvider(mainLevelProvider),
-        presentationControllerStack(presentationControllerStack),
-        mainLevelFlowFactory(mainLevelFlowFactory) {}
+      : viewStack_(viewStack),
+        mainLevelProvider_(mainLevelProvider),
+        presentationControllerStack_(presentationControllerStack),
+        mainLevelFlowFactory_(mainLevelFlowFactory) {}
   Step Run() override;
 
  private:
-  IViewStack& viewStack;
-  IMainLevelProvider& mainLevelProvider;
-  Controllers::IPresentationControllerStack& presentationControllerStack;
-  IMainLevelFlowFactory& mainLevelFlowFactory;
+  IViewStack& viewStack_;
+  IMainLevelProvider& mainLevelProvider_;
+  Controllers::IPresentationControllerStack& presentationControllerStack_;
+  IMainLevelFlowFactory& mainLevelFlowFactory_;
 };
 
 struct NoMapSystem {

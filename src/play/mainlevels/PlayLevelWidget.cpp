@@ -30,9 +30,9 @@ PlayLevelWidgetController::PlayLevelWidgetController(IMainLevelStarter* mainLeve
                                                      IMainProgressionModel* mainProgressionModel,
                                                      IUserSettings* userSettings)
     : ComponentLifecycleHandler(InitializationTiming::Creation),
-      mainLevelStarter(*mainLevelStarter),
-      mainLevelProvider(*mainLevelProvider),
-      playButtonFactoryRegistry(*playButtonFactoryRegistry),
+      mainLevelStarter_(*mainLevelStarter),
+      mainLevelProvider_(*mainLevelProvider),
+      playButtonFactoryRegistry_(*playButtonFactoryRegistry),
       progressChanged_(mainProgressionModel->ProgressChanged.add([this] { OnProgressChanged(); })),
       synced_(userSettings->SettingsSynced.add([this] {
         if (LevelNumber() != shownNumber_) OnProgressChanged();  // else a finger on the button would miss it
@@ -43,31 +43,31 @@ void PlayLevelWidgetController::InitializeComponent(IPlayLevelWidget* widget) {
   if (!button) return;
   widget->SetPlayButton(button, shownNumber_ = LevelNumber());
   widget->PlayButtonClicked.add([this] { OnPlayButtonClicked(); });
-  registeredComponents.push_back(widget);
-  widget->Destroyed.add([this, widget] { std::erase(registeredComponents, widget); });
+  registeredComponents_.push_back(widget);
+  widget->Destroyed.add([this, widget] { std::erase(registeredComponents_, widget); });
 }
 
 IPlayButton* PlayLevelWidgetController::CreatePlayButton() {
-  BoardEngine::LevelAsset* level = mainLevelProvider.TryGetCurrentLevel();
+  BoardEngine::LevelAsset* level = mainLevelProvider_.TryGetCurrentLevel();
   if (!level) return nullptr;
   const std::shared_ptr<BoardEngine::LevelData> data = level->LevelData();
-  IPlayButtonFactory* factory = data ? playButtonFactoryRegistry.TryGetObject(*data) : nullptr;
+  IPlayButtonFactory* factory = data ? playButtonFactoryRegistry_.TryGetObject(*data) : nullptr;
   return factory ? factory->Create(*data) : nullptr;
 }
 
 std::int32_t PlayLevelWidgetController::LevelNumber() const {
   std::int32_t number = 0;
-  mainLevelProvider.TryGetLevelNumber(number);
+  mainLevelProvider_.TryGetLevelNumber(number);
   return number;
 }
 
 void PlayLevelWidgetController::OnPlayButtonClicked() {
-  if (!mainLevelStarter.TryStartLevel()) engine::logWarning("Level could not be started");
+  if (!mainLevelStarter_.TryStartLevel()) engine::logWarning("Level could not be started");
 }
 
 void PlayLevelWidgetController::OnProgressChanged() {
   shownNumber_ = LevelNumber();
-  for (IPlayLevelWidget* widget : registeredComponents)
+  for (IPlayLevelWidget* widget : registeredComponents_)
     widget->SetPlayButton(CreatePlayButton(), shownNumber_);
 }
 

@@ -46,10 +46,10 @@ class PlayLevelWidgetController final : public ComponentLifecycleHandler<IPlayLe
   void OnPlayButtonClicked();
   void OnProgressChanged();
 
-  IMainLevelStarter& mainLevelStarter;
-  IMainLevelProvider& mainLevelProvider;
-  Factories& playButtonFactoryRegistry;
-  std::vector<IPlayLevelWidget*> registeredComponents;
+  IMainLevelStarter& mainLevelStarter_;
+  IMainLevelProvider& mainLevelProvider_;
+  Factories& playButtonFactoryRegistry_;
+  std::vector<IPlayLevelWidget*> registeredComponents_;
   std::int32_t shownNumber_ = 0;
   engine::ScopedToken progressChanged_, synced_;
 };

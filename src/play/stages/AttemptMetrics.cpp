@@ -117,7 +117,8 @@ LevelAttemptMetrics::LevelAttemptMetrics(ILevelAttempt& attempt, const PlayFlow:
 }
 
 void LevelAttemptMetrics::StageChanged(ILevelStage& stage) {
-  initialGoals_.clear(), totalGoalPieces_ = 0;
+  initialGoals_.clear();
+  totalGoalPieces_ = 0;
   for (const IGoalData* goal : stage.GameboardGoals().GetRemainingGoals()) {
     initialGoals_.emplace_back(*goal);
     totalGoalPieces_ += goal->GoalAmountLeft();

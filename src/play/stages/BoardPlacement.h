@@ -15,7 +15,10 @@ class BoardRootAligner final : public Component, public IVisualLevelAttemptListe
   }
   void sizeChanged() override { Refresh(); }
   void VisualAttemptCreated(IVisualLevelAttempt& attempt) override;
-  void SetMaxScale(float scale) { maxScale_ = scale, Refresh(); }
+  void SetMaxScale(float scale) {
+    maxScale_ = scale;
+    Refresh();
+  }
   void Refresh();
 
   Ref<Place> boardRoot;

@@ -25,7 +25,9 @@ void FillParent(RectPlace* rect) {
 // --- a slot ---------------------------------------------------------------------------------------------
 
 void VisualGoalSlot::Initialize(IGoalData* goalData, VisualGoalPiece* visuals) {
-  goalData_ = goalData, pieceId_ = goalData->PieceId(), colors_ = goalData->Colors();
+  goalData_ = goalData;
+  pieceId_ = goalData->PieceId();
+  colors_ = goalData->Colors();
   goalAmountLeft_ = goalData->VisibleGoalAmountLeft();
   visuals->place()->setParent(&*visualsPivot);
   visuals->object()->setLayer(object()->layer(), true);

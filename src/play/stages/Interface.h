@@ -31,7 +31,10 @@ class VisualGoalSlot final : public Component {
   }
   Vec3 GetPivotPosition() const { return visualsPivot->worldPosition(); }
   Vec3 GetVisualPivotSize() const { return {visualsPivot->size(), 1}; }
-  void destroyed() override { Fiber::TerminateIfAble(completing_), Fiber::TerminateIfAble(jumping_); }
+  void destroyed() override {
+    Fiber::TerminateIfAble(completing_);
+    Fiber::TerminateIfAble(jumping_);
+  }
 
   Ref<engine::Text> goalAmountLabel;
   Ref<RectPlace> visualsPivot;
@@ -58,7 +61,8 @@ class VisualCollectGoal final : public Component {
  public:
   void fields(engine::Fields& f) override { f("nameLabel", nameLabel), f("countLabel", countLabel); }
   void UpdateLabels(const std::string& nameText, std::int32_t goalAmount) {
-    countLabel->setText(std::to_string(goalAmount)), nameLabel->setText(nameText);
+    countLabel->setText(std::to_string(goalAmount));
+    nameLabel->setText(nameText);
   }
   Ref<engine::Text> nameLabel, countLabel;
 };

@@ -18,7 +18,10 @@ class KingRenderTextureCamera final : public Component {
 
   static const std::shared_ptr<engine::Texture>& RenderTexture() { return renderTexture_; }
   static void SetRenderTexture(std::shared_ptr<engine::Texture> texture);
-  static void ResetInstance() { renderTexture_ = nullptr, inUse_ = 0; }
+  static void ResetInstance() {
+    renderTexture_ = nullptr;
+    inUse_ = 0;
+  }
   static inline engine::Event<> RenderTextureChanged;
 
   std::int32_t size = 512;  // pixels

@@ -137,7 +137,10 @@ class LevelStage final : public ILevelStage, public IInputBlockingSystem {
     lessons.SetTutorial(data_->GetData<TutorialDefinition>(), tutorialVisuals);
     // Also when the game is closed meanwhile: the lesson looks at visuals that don't outlive this.
     struct Playing {
-      ~Playing() { lessons.End(), flag = false; }
+      ~Playing() {
+        lessons.End();
+        flag = false;
+      }
       SwapTutorialSystem& lessons;
       bool& flag;
     } playing{lessons, isPlayingTutorial_};
@@ -178,7 +181,8 @@ std::unique_ptr<ILevelAttempt> LevelAttemptFactory::CreateAttempt(
       const std::shared_ptr<LevelData>& stage = stages->Stages[i].Data;
       const std::string source = fmt::format("{}: sd.LevelStages.Stages[{}]", SourceOf(*levelData), i);
       if (stage) {
-        SetSource(stage, source), ++i;
+        SetSource(stage, source);
+        ++i;
         continue;
       }
       engine::logError(source + ": the stage has no \"data\"");

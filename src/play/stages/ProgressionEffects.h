@@ -57,7 +57,10 @@ class ProgressionEffectMeasurer {
   static constexpr std::int32_t MaxProgression = 100;
   explicit ProgressionEffectMeasurer(IGameboardGoals& goals);
   std::int32_t Progression() const;
-  void SetCurrentHealth(std::int32_t health) { currentHealth_ = health, ProgressionChanged(); }
+  void SetCurrentHealth(std::int32_t health) {
+    currentHealth_ = health;
+    ProgressionChanged();
+  }
   engine::Event<> ProgressionChanged;
 
  private:

@@ -100,16 +100,16 @@ class IVisualLevelAttemptFactory {
 class VisualLevelAttemptFactory final : public IVisualLevelAttemptFactory {
  public:
   explicit VisualLevelAttemptFactory(const IPerformanceTierProvider& performanceTierProvider)
-      : performanceTierProvider(performanceTierProvider) {}
+      : performanceTierProvider_(performanceTierProvider) {}
   std::unique_ptr<IVisualLevelAttempt> Create(RectPlace* rootAnchorTransform, RectPlace* boardAnchorTransform,
                                               engine::Camera* camera,
                                               std::shared_ptr<const LevelData> levelData) override {
     return std::make_unique<VisualLevelAttempt>(rootAnchorTransform, boardAnchorTransform, camera,
-                                                std::move(levelData), performanceTierProvider);
+                                                std::move(levelData), performanceTierProvider_);
   }
 
  private:
-  const IPerformanceTierProvider& performanceTierProvider;
+  const IPerformanceTierProvider& performanceTierProvider_;
 };
 
 }  // namespace DunmereGameBoard

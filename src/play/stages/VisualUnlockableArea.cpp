@@ -43,7 +43,9 @@ void VisualUnlockableAreaSystem::ModifyBoardRect(GameBoard& gameBoard, VisualBoa
 void VisualUnlockableArea::Initialize(UnlockableArea& area,
                                       VisualCollectGoalsSystem& visualCollectGoalsSystem,
                                       VisualBoard& visualBoard) {
-  area_ = &area, visualCollectGoalsSystem_ = &visualCollectGoalsSystem, visualBoard_ = &visualBoard;
+  area_ = &area;
+  visualCollectGoalsSystem_ = &visualCollectGoalsSystem;
+  visualBoard_ = &visualBoard;
   const Vec3 top = area.TopCenter(), size = area.Size();
   place()->setPosition({top.x, top.y + 0.5f, -2});
   scalePivot->setScale({size.x, size.y, 1});
@@ -110,7 +112,8 @@ void VisualUnlockableArea::frame() {
   if (!area_) return;
   if (auto* canvas = object()->getBelow<engine::Canvas>()) {
     if (canvas->mode() != engine::Canvas::Mode::World) canvas->setMode(engine::Canvas::Mode::World);
-    canvas->ownOrder = true, canvas->order = 0;
+    canvas->ownOrder = true;
+    canvas->order = 0;
   }
   if (!goal_ && area_->Goal()) ShowGoal(*area_->Goal());
   fiberRunner_.Step();

@@ -21,17 +21,17 @@ static LocalStorageJSONObject<std::vector<std::string>> storedSeenIds() {
   return LocalStorageJSONObject<std::vector<std::string>>(
       std::make_shared<PlayerPrefsUnsignedString>("dynamicTutorials", "seen"));
 }
-DynamicTutorialsPersistence::DynamicTutorialsPersistence() : seenIds(storedSeenIds().Load()) {}
+DynamicTutorialsPersistence::DynamicTutorialsPersistence() : seenIds_(storedSeenIds().Load()) {}
 bool DynamicTutorialsPersistence::HasBeenSeen(const std::string& id) const {
-  return std::ranges::find(seenIds, id) != seenIds.end();
+  return std::ranges::find(seenIds_, id) != seenIds_.end();
 }
 void DynamicTutorialsPersistence::MarkAsSeen(const std::string& id) {
-  seenIds.push_back(id);
-  storedSeenIds().Save(seenIds);
+  seenIds_.push_back(id);
+  storedSeenIds().Save(seenIds_);
 }
 void DynamicTutorialsPersistence::Clear() {
-  seenIds.clear();
-  storedSeenIds().Save(seenIds);
+  seenIds_.clear();
+  storedSeenIds().Save(seenIds_);
 }
 
 std::optional<ScenarioValidityInfo> TryFindingValidScenario(
@@ -60,7 +60,7 @@ std::optional<ScenarioValidityInfo> TryFindingValidScenario(
 DynamicTutorialSystem::DynamicTutorialSystem(GameBoard& gameBoard,
                                              Tutorials::ITutorialVisualsFactory& factory,
                                              IVisualLevelAttempt& attempt)
-    : gameBoard(gameBoard), tutorialVisualsFactory(factory), visualLevelAttempt(attempt) {}
+    : gameBoard_(gameBoard), tutorialVisualsFactory_(factory), visualLevelAttempt_(attempt) {}
 
 bool DynamicTutorialSystem::ShouldBeEnabledForLevelNumber(std::int32_t progress) {
   const auto& levels = settings().levelNumbersWithDynamicTutorialsEnabled;
@@ -68,8 +68,9 @@ bool DynamicTutorialSystem::ShouldBeEnabledForLevelNumber(std::int32_t progress)
 }
 
 void DynamicTutorialSystem::Start() {
-  moved_ = gameBoard.MovesTracker.MovesAmountChanged.add([this](std::int32_t) { TryShow(); });
-  boosterUsed_ = visualLevelAttempt.BoosterUtility().OnBoosterUsed.add([this](const auto&...) { TryShow(); });
+  moved_ = gameBoard_.MovesTracker.MovesAmountChanged.add([this](std::int32_t) { TryShow(); });
+  boosterUsed_ =
+      visualLevelAttempt_.BoosterUtility().OnBoosterUsed.add([this](const auto&...) { TryShow(); });
   TryShow();
 }
 void DynamicTutorialSystem::TryShow() {
@@ -78,20 +79,20 @@ void DynamicTutorialSystem::TryShow() {
 
 Step DynamicTutorialSystem::TryShowDynamicTutorial() {
   co_yield nullptr;
-  while (gameBoard.GameboardPausing.IsPaused() || !gameBoard.Stability()->IsBoardStable()) co_yield nullptr;
-  if (gameBoard.MovesTracker.CurrentMoves() == 0 || beingShown_ ||
-      gameBoard.GetSystem<IGoalsTracker>()->CompletedAllGoals())
+  while (gameBoard_.GameboardPausing.IsPaused() || !gameBoard_.Stability()->IsBoardStable()) co_yield nullptr;
+  if (gameBoard_.MovesTracker.CurrentMoves() == 0 || beingShown_ ||
+      gameBoard_.GetSystem<IGoalsTracker>()->CompletedAllGoals())
     co_return;
   const auto& scenarios =
       *AssetModels::Get<DynamicTutorialScenarios>("DynamicTutorials/DynamicTutorialScenarios");
-  auto info = TryFindingValidScenario(gameBoard, scenarios.Scenarios(), persistence);
+  auto info = TryFindingValidScenario(gameBoard_, scenarios.Scenarios(), persistence_);
   if (!info) co_return;
-  persistence.MarkAsSeen(info->Scenario.persistenceId);
+  persistence_.MarkAsSeen(info->Scenario.persistenceId);
   co_yield Show(*info);
 }
 
 Step DynamicTutorialSystem::Show(ScenarioValidityInfo info) {
-  std::shared_ptr<ITutorialVisuals> visuals = tutorialVisualsFactory.Create(visualLevelAttempt);
+  std::shared_ptr<ITutorialVisuals> visuals = tutorialVisualsFactory_.Create(visualLevelAttempt_);
   beingShown_ = visuals.get();
   // The next may begin while this one waits for the board to rest: it leaves nothing in its way.
   auto leave = [this, visuals] {
@@ -107,12 +108,12 @@ Step DynamicTutorialSystem::Show(ScenarioValidityInfo info) {
   step->FocusedCells = step->InputMask = info.Coords;
   step->Text = info.Scenario.tutorialMessage;
   step->NormalizedVerticalPosition = settings().normalizedVerticalTextPosition;
-  auto listener = std::make_shared<TutorialRunnerListener>(gameBoard);
-  TutorialRunner runner(gameBoard, *visuals, listener);
+  auto listener = std::make_shared<TutorialRunnerListener>(gameBoard_);
+  TutorialRunner runner(gameBoard_, *visuals, listener);
   runner.Start({step});
   while (runner.IsRunning()) {
     // Its darkness would cover the pause menu, and nobody could leave either.
-    while (gameBoard.GameboardPausing.IsPaused()) co_yield nullptr;
+    while (gameBoard_.GameboardPausing.IsPaused()) co_yield nullptr;
     runner.Step();
     if (beingShown_ == visuals.get() && !listener->IsTutorialLogicRunning()) leave();
     co_yield nullptr;

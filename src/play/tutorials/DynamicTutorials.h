@@ -27,11 +27,11 @@ struct DynamicTutorialScenario {
 };
 class DynamicTutorialScenarios final {
  public:
-  void fields(engine::Fields& f) { f("scenarios", scenarios); }
-  const std::vector<DynamicTutorialScenario>& Scenarios() const { return scenarios; }
+  void fields(engine::Fields& f) { f("scenarios", scenarios_); }
+  const std::vector<DynamicTutorialScenario>& Scenarios() const { return scenarios_; }
 
  private:
-  std::vector<DynamicTutorialScenario> scenarios;
+  std::vector<DynamicTutorialScenario> scenarios_;
 };
 
 class DynamicTutorialsPersistence final {
@@ -42,7 +42,7 @@ class DynamicTutorialsPersistence final {
   void Clear();
 
  private:
-  std::vector<std::string> seenIds;
+  std::vector<std::string> seenIds_;
 };
 
 struct ScenarioValidityInfo {
@@ -66,10 +66,10 @@ class DynamicTutorialSystem final {
   void TryShow();
   Step TryShowDynamicTutorial();
   Step Show(ScenarioValidityInfo info);
-  GameBoard& gameBoard;
-  Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory;
-  IVisualLevelAttempt& visualLevelAttempt;
-  DynamicTutorialsPersistence persistence;
+  GameBoard& gameBoard_;
+  Tutorials::ITutorialVisualsFactory& tutorialVisualsFactory_;
+  IVisualLevelAttempt& visualLevelAttempt_;
+  DynamicTutorialsPersistence persistence_;
   ITutorialVisuals* beingShown_ = nullptr;  // until the player has done what it asks for
   engine::ScopedToken moved_, boosterUsed_;
   FiberRunner fibers_{FiberBucket::Update};

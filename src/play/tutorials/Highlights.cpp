@@ -20,11 +20,11 @@ void TutorialHighlightLayerSetter::frame() {
 }
 void TutorialHighlightElement::AddRaycaster() {
   if (!object()->get<engine::PointerRaycaster>())
-    graphicRaycaster = object()->add<engine::PointerRaycaster>();
+    graphicRaycaster_ = object()->add<engine::PointerRaycaster>();
 }
 void TutorialHighlightElement::RemoveRaycaster() {
-  if (graphicRaycaster) engine::destroy(graphicRaycaster.get());
-  graphicRaycaster = nullptr;
+  if (graphicRaycaster_) engine::destroy(graphicRaycaster_.get());
+  graphicRaycaster_ = nullptr;
 }
 
 std::string TutorialHighlightElementVisualPiece::ElementID() const {
@@ -39,100 +39,100 @@ void TutorialHighlightElementVisualPiece::SetVisible(bool visible) {
 }
 
 bool TutorialHighlightElementController::IsVisible(const ITutorialHighlightElement& element) const {
-  return std::ranges::find(visibleIDs, element.ElementID()) != visibleIDs.end();
+  return std::ranges::find(visibleIDs_, element.ElementID()) != visibleIDs_.end();
 }
 void TutorialHighlightElementController::InitializeComponent(ITutorialHighlightElement* element) {
   element->SetVisible(IsVisible(*element));
-  elements.push_back(element);
+  elements_.push_back(element);
 }
 void TutorialHighlightElementController::SetVisibleElements(std::vector<std::string> ids) {
-  visibleIDs = std::move(ids);
-  for (ITutorialHighlightElement* element : std::vector(elements)) element->SetVisible(IsVisible(*element));
+  visibleIDs_ = std::move(ids);
+  for (ITutorialHighlightElement* element : std::vector(elements_)) element->SetVisible(IsVisible(*element));
 }
 ITutorialHighlightElement* TutorialHighlightElementController::TryGetElement(const std::string& id) const {
-  auto found = std::ranges::find(elements, id, &ITutorialHighlightElement::ElementID);
-  return found == elements.end() ? nullptr : *found;
+  auto found = std::ranges::find(elements_, id, &ITutorialHighlightElement::ElementID);
+  return found == elements_.end() ? nullptr : *found;
 }
 
 void TutorialHighlightPiecesOverlay::enabledChanged(bool on) {
   if (!on) {
-    if (camera) engine::destroy(camera->object());
+    if (camera_) engine::destroy(camera_->object());
     return;
   }
-  camera = Object::create("TutorialHighlightPieces")->add<engine::Camera>();
-  camera->setEnabled(false);
+  camera_ = Object::create("TutorialHighlightPieces")->add<engine::Camera>();
+  camera_->setEnabled(false);
 }
 void TutorialHighlightPiecesOverlay::SetEnabled(bool enabled) {
-  if (camera) camera->setEnabled(enabled);
+  if (camera_) camera_->setEnabled(enabled);
 }
 void TutorialHighlightPiecesOverlay::SetCamera(const engine::Camera& other) {
-  if (!camera) return;
-  camera->copyFrom(other);
-  camera->layerMask = 1u << engine::layerNumber("TutorialHighlightsPieces");
-  camera->clear = engine::Camera::Clear::Nothing;
+  if (!camera_) return;
+  camera_->copyFrom(other);
+  camera_->layerMask = 1u << engine::layerNumber("TutorialHighlightsPieces");
+  camera_->clear = engine::Camera::Clear::Nothing;
 }
 std::vector<engine::Camera*> TutorialHighlightPiecesOverlay::GetCustomCameras() {
-  return camera ? std::vector{camera.get()} : std::vector<engine::Camera*>();
+  return camera_ ? std::vector{camera_.get()} : std::vector<engine::Camera*>();
 }
 
 TutorialHighlightElementVisualPieceController::TutorialHighlightElementVisualPieceController(
     IBaseViewCameraCollection& cameras)
-    : ComponentLifecycleHandler(InitializationTiming::Creation), baseViewCameraCollection(cameras) {
+    : ComponentLifecycleHandler(InitializationTiming::Creation), baseViewCameraCollection_(cameras) {
   topCamera_ = cameras.TopCameraChanged.add([this](auto*, auto*) { Evaluate(); });
 }
 void TutorialHighlightElementVisualPieceController::InitializeComponent(
     ITutorialHighlightElementVisualPiece* piece) {
-  visualPieces[piece] = piece->VisibleChanged.add([this] { Evaluate(); });
+  visualPieces_[piece] = piece->VisibleChanged.add([this] { Evaluate(); });
   Evaluate();
 }
 void TutorialHighlightElementVisualPieceController::TeardownComponent(
     ITutorialHighlightElementVisualPiece* piece) {
-  visualPieces.erase(piece);
+  visualPieces_.erase(piece);
   Evaluate();
 }
 const engine::Camera* TutorialHighlightElementVisualPieceController::BaseViewCamera() const {
-  auto* top = baseViewCameraCollection.TopCamera();
+  auto* top = baseViewCameraCollection_.TopCamera();
   return top ? top->object()->get<engine::Camera>() : nullptr;
 }
 void TutorialHighlightElementVisualPieceController::Evaluate() {
   enabled_ = BaseViewCamera() &&
-             std::ranges::any_of(visualPieces, [](const auto& entry) { return entry.first->Visible(); });
+             std::ranges::any_of(visualPieces_, [](const auto& entry) { return entry.first->Visible(); });
   EnabledChanged();
-  KeepDepth(std::ranges::any_of(visualPieces, [](const auto& entry) {
+  KeepDepth(std::ranges::any_of(visualPieces_, [](const auto& entry) {
     return entry.first->Visible() && entry.first->PreserveDepth();
   }));
 }
 // The cameras over the scene's draw against the depth that it leaves.
 void TutorialHighlightElementVisualPieceController::KeepDepth(bool on) {
-  auto* top = baseViewCameraCollection.TopCamera();
-  if (on == depthEnabled || !top) return;
-  depthEnabled = on;
+  auto* top = baseViewCameraCollection_.TopCamera();
+  if (on == depthEnabled_ || !top) return;
+  depthEnabled_ = on;
   auto& stack = top->Camera()->stack;
-  if (on) previousClearFlags = stack;
+  if (on) previousClearFlags_ = stack;
   for (engine::Camera::Overlay& over : stack) {
     if (on) {
       over.clearsDepth = false;
       continue;
     }
-    for (const engine::Camera::Overlay& before : previousClearFlags)
+    for (const engine::Camera::Overlay& before : previousClearFlags_)
       if (before.camera.get() == over.camera.get()) over.clearsDepth = before.clearsDepth;
   }
 }
 
 TutorialHighlightPiecesOverlayController::TutorialHighlightPiecesOverlayController(
     TutorialHighlightElementVisualPieceController& pieces)
-    : ComponentLifecycleHandler(InitializationTiming::Creation), visualPieceController(pieces) {
+    : ComponentLifecycleHandler(InitializationTiming::Creation), visualPieceController_(pieces) {
   changed_ = pieces.EnabledChanged.add([this] {
-    for (ITutorialHighlightPiecesOverlay* overlay : overlays) Refresh(*overlay);
+    for (ITutorialHighlightPiecesOverlay* overlay : overlays_) Refresh(*overlay);
   });
 }
 void TutorialHighlightPiecesOverlayController::InitializeComponent(ITutorialHighlightPiecesOverlay* overlay) {
-  overlays.push_back(overlay);
+  overlays_.push_back(overlay);
   Refresh(*overlay);
 }
 void TutorialHighlightPiecesOverlayController::Refresh(ITutorialHighlightPiecesOverlay& overlay) {
-  if (visualPieceController.Enabled()) overlay.SetCamera(*visualPieceController.BaseViewCamera());
-  overlay.SetEnabled(visualPieceController.Enabled());
+  if (visualPieceController_.Enabled()) overlay.SetCamera(*visualPieceController_.BaseViewCamera());
+  overlay.SetEnabled(visualPieceController_.Enabled());
 }
 
 }  // namespace DunmereGameBoard::Tutorials

@@ -51,7 +51,7 @@ class TutorialHighlightElement final : public TutorialHighlightLayerSetter,
   std::string id;
 
  private:
-  Ref<engine::PointerRaycaster> graphicRaycaster;
+  Ref<engine::PointerRaycaster> graphicRaycaster_;
 };
 
 class ITutorialHighlightElementVisualPiece {
@@ -97,14 +97,14 @@ class TutorialHighlightElementController final : public ComponentLifecycleHandle
  public:
   TutorialHighlightElementController() : ComponentLifecycleHandler(InitializationTiming::Creation) {}
   void InitializeComponent(ITutorialHighlightElement* element) override;
-  void TeardownComponent(ITutorialHighlightElement* element) override { std::erase(elements, element); }
+  void TeardownComponent(ITutorialHighlightElement* element) override { std::erase(elements_, element); }
   void SetVisibleElements(std::vector<std::string> visibleIDs) override;
   ITutorialHighlightElement* TryGetElement(const std::string& id) const override;
 
  private:
   bool IsVisible(const ITutorialHighlightElement& element) const;
-  std::vector<ITutorialHighlightElement*> elements;
-  std::vector<std::string> visibleIDs;
+  std::vector<ITutorialHighlightElement*> elements_;
+  std::vector<std::string> visibleIDs_;
 };
 
 // In a view: its camera shows the lit pieces, and nothing while there are none.
@@ -126,7 +126,7 @@ class TutorialHighlightPiecesOverlay final : public engine::Component,
   std::vector<engine::Camera*> GetCustomCameras() override;
 
  private:
-  Ref<engine::Camera> camera;
+  Ref<engine::Camera> camera_;
 };
 
 class TutorialHighlightElementVisualPieceController final
@@ -144,10 +144,10 @@ class TutorialHighlightElementVisualPieceController final
  private:
   void Evaluate();
   void KeepDepth(bool on);
-  QuellarModules::ViewFramework::IBaseViewCameraCollection& baseViewCameraCollection;
-  std::map<ITutorialHighlightElementVisualPiece*, engine::ScopedToken> visualPieces;
-  bool enabled_ = false, depthEnabled = false;
-  std::vector<engine::Camera::Overlay> previousClearFlags;
+  QuellarModules::ViewFramework::IBaseViewCameraCollection& baseViewCameraCollection_;
+  std::map<ITutorialHighlightElementVisualPiece*, engine::ScopedToken> visualPieces_;
+  bool enabled_ = false, depthEnabled_ = false;
+  std::vector<engine::Camera::Overlay> previousClearFlags_;
   engine::ScopedToken topCamera_;
 };
 class TutorialHighlightPiecesOverlayController final
@@ -155,12 +155,14 @@ class TutorialHighlightPiecesOverlayController final
  public:
   explicit TutorialHighlightPiecesOverlayController(TutorialHighlightElementVisualPieceController& pieces);
   void InitializeComponent(ITutorialHighlightPiecesOverlay* overlay) override;
-  void TeardownComponent(ITutorialHighlightPiecesOverlay* overlay) override { std::erase(overlays, overlay); }
+  void TeardownComponent(ITutorialHighlightPiecesOverlay* overlay) override {
+    std::erase(overlays_, overlay);
+  }
 
  private:
   void Refresh(ITutorialHighlightPiecesOverlay& overlay);
-  TutorialHighlightElementVisualPieceController& visualPieceController;
-  std::vector<ITutorialHighlightPiecesOverlay*> overlays;
+  TutorialHighlightElementVisualPieceController& visualPieceController_;
+  std::vector<ITutorialHighlightPiecesOverlay*> overlays_;
   engine::ScopedToken changed_;
 };
 

@@ -27,12 +27,12 @@ static float frameTime() {
 
 void TutorialPieceAnimator::Initialize(IVisualLevelAttempt& attempt) {
   Reset();
-  visualBoard = &attempt.VisualBoard();
+  visualBoard_ = &attempt.VisualBoard();
 }
 
 std::optional<TutorialPieceAnimator::VisualPieceInfo> TutorialPieceAnimator::InfoOf(Coord at,
                                                                                     float addedDepth) const {
-  VisualPiece* shown = visualBoard ? visualBoard->TryGetVisualPiece(at) : nullptr;
+  VisualPiece* shown = visualBoard_ ? visualBoard_->TryGetVisualPiece(at) : nullptr;
   if (!shown) return {};
   VisualPieceInfo info;
   info.Transform = shown->object()->place();
@@ -49,33 +49,33 @@ std::optional<TutorialPieceAnimator::VisualPieceInfo> TutorialPieceAnimator::Inf
   return info;
 }
 void TutorialPieceAnimator::SetupInputPieces(Coord from, Coord to) {
-  inputPieceFrom = InfoOf(from, -20);
-  if (inputPieceFrom) inputPieceTo = from == to ? std::nullopt : InfoOf(to, 0);
+  inputPieceFrom_ = InfoOf(from, -20);
+  if (inputPieceFrom_) inputPieceTo_ = from == to ? std::nullopt : InfoOf(to, 0);
 }
 void TutorialPieceAnimator::SetupHightlightPieces(const std::vector<Coord>& cells) {
   for (Coord cell : cells)
-    if (auto info = InfoOf(cell, 0)) highlightPieces.push_back(*info);
+    if (auto info = InfoOf(cell, 0)) highlightPieces_.push_back(*info);
 }
 void TutorialPieceAnimator::ProgressTapPieceAnimation(float progress) {
-  if (inputPieceFrom && inputPieceFrom->Transform)
-    inputPieceFrom->Transform->setScale(inputPieceFrom->StartLocalScale *
-                                        tapPieceScaleCurve.evaluate(progress));
+  if (inputPieceFrom_ && inputPieceFrom_->Transform)
+    inputPieceFrom_->Transform->setScale(inputPieceFrom_->StartLocalScale *
+                                         tapPieceScaleCurve.evaluate(progress));
 }
 void TutorialPieceAnimator::ProgressSwapPieceAnimation(float progress) {
-  if (!inputPieceFrom || !inputPieceTo || !inputPieceFrom->Transform || !inputPieceTo->Transform) return;
-  if (!highlighted && progress > triggerHighlightAtProgressValue) {
-    highlighted = true;
-    for (const VisualPieceInfo& piece : highlightPieces)
-      if (piece.IdAndColor == inputPieceFrom->IdAndColor && piece.Transform)
+  if (!inputPieceFrom_ || !inputPieceTo_ || !inputPieceFrom_->Transform || !inputPieceTo_->Transform) return;
+  if (!highlighted_ && progress > triggerHighlightAtProgressValue) {
+    highlighted_ = true;
+    for (const VisualPieceInfo& piece : highlightPieces_)
+      if (piece.IdAndColor == inputPieceFrom_->IdAndColor && piece.Transform)
         if (auto* lit = piece.Transform->object()->getBelow<IVisualTutorialHighlight>())
           lit->StartHighlight(highlightCurve, swapPieceHightlightDuration, piece.highlightMultiplier);
   }
   const float way = swapPieceToTargetCurve.evaluate(progress);
-  const Vec3 a = inputPieceFrom->StartPosition, b = inputPieceTo->StartPosition;
-  inputPieceFrom->Transform->setWorldPosition(Vec3{a.x + (b.x - a.x) * way, a.y + (b.y - a.y) * way, a.z});
-  inputPieceTo->Transform->setWorldPosition(Vec3{b.x + (a.x - b.x) * way, b.y + (a.y - b.y) * way, b.z});
-  inputPieceFrom->Transform->setScale(inputPieceFrom->StartLocalScale *
-                                      swapPieceScaleCurve.evaluate(progress));
+  const Vec3 a = inputPieceFrom_->StartPosition, b = inputPieceTo_->StartPosition;
+  inputPieceFrom_->Transform->setWorldPosition(Vec3{a.x + (b.x - a.x) * way, a.y + (b.y - a.y) * way, a.z});
+  inputPieceTo_->Transform->setWorldPosition(Vec3{b.x + (a.x - b.x) * way, b.y + (a.y - b.y) * way, b.z});
+  inputPieceFrom_->Transform->setScale(inputPieceFrom_->StartLocalScale *
+                                       swapPieceScaleCurve.evaluate(progress));
 }
 void TutorialPieceAnimator::ResetPiece(const std::optional<VisualPieceInfo>& piece) {
   if (!piece || !piece->Transform) return;
@@ -83,13 +83,15 @@ void TutorialPieceAnimator::ResetPiece(const std::optional<VisualPieceInfo>& pie
   piece->Transform->setScale(1);
 }
 void TutorialPieceAnimator::Reset() {
-  for (const VisualPieceInfo& piece : highlightPieces)
+  for (const VisualPieceInfo& piece : highlightPieces_)
     if (piece.Transform)
       if (auto* lit = piece.Transform->object()->getBelow<IVisualTutorialHighlight>()) lit->StopHighlight();
-  ResetPiece(inputPieceFrom), ResetPiece(inputPieceTo);
-  highlightPieces.clear();
-  inputPieceFrom.reset(), inputPieceTo.reset();
-  highlighted = false;
+  ResetPiece(inputPieceFrom_);
+  ResetPiece(inputPieceTo_);
+  highlightPieces_.clear();
+  inputPieceFrom_.reset();
+  inputPieceTo_.reset();
+  highlighted_ = false;
 }
 
 void TutorialArrowBounce::frame() {
@@ -121,21 +123,22 @@ void TutorialView::Setup() {
     swapAndTapGraphics->setScale(skeletalAspectToScaleCurve.evaluate(size.y / size.x));
 }
 void TutorialView::Initialize(IVisualLevelAttempt& attempt) {
-  visualLevelAttempt = &attempt;
-  visualBoard = &attempt.VisualBoard();
-  boardHighlights = dynamic_cast<engine::Component*>(attempt.VisualBoard().object()->get<IBoardHighlights>());
+  visualLevelAttempt_ = &attempt;
+  visualBoard_ = &attempt.VisualBoard();
+  boardHighlights_ =
+      dynamic_cast<engine::Component*>(attempt.VisualBoard().object()->get<IBoardHighlights>());
   dismissButton.button->setActive(false);
   tutorialArrow->setActive(false);
   tutorialTextBox->object()->setActive(false);
   if (auto* king = attempt.VisualBoard().place()->root()->object()->getBelow<KingRenderTextureImage>())
-    kingBesideBoard = king->rawImage;
+    kingBesideBoard_ = king->rawImage;
   ShowSpeaker(false);
   swapAndTapGraphics->object()->setActive(false);
   pieceAnimator->Initialize(attempt);
 }
 
 Step TutorialView::SetDialog(std::string text, float normalizedVerticalPosition) {
-  hasAlreadyStartedSwapAnimation = false;
+  hasAlreadyStartedSwapAnimation_ = false;
   tutorialTextBox->object()->setActive(true);
   ShowSpeaker(true);
   const float height = static_cast<RectPlace*>(tutorialTextBox->parent())->size().y;
@@ -150,11 +153,11 @@ Step TutorialView::HideDialog() {
 }
 void TutorialView::ShowSpeaker(bool speaks) {
   if (helperVisuals) helperVisuals->setActive(speaks);
-  if (kingBesideBoard) kingBesideBoard->setAlpha(speaks ? 0 : 1);
+  if (kingBesideBoard_) kingBesideBoard_->setAlpha(speaks ? 0 : 1);
 }
 
 Vec3 TutorialView::PositionOf(Coord cell) const {
-  const engine::Vec2 seen = visualLevelAttempt->CoordToViewportPoint(cell), size = canvasRect->size();
+  const engine::Vec2 seen = visualLevelAttempt_->CoordToViewportPoint(cell), size = canvasRect->size();
   return {(seen.x - 0.5f) * size.x, (seen.y - 0.5f) * size.y, -5};
 }
 void TutorialView::Rotate(ArrowDirection direction) {
@@ -182,7 +185,7 @@ void TutorialView::ShowArrow(Coord cell, ArrowDirection direction) {
 // --- darkness --------------------------------------------------------------------------------------------
 
 void TutorialView::SetBoardHighlights(const std::vector<Coord>& highlight) {
-  auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights.get());
+  auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights_.get());
   if (!cells) return;
   if (highlight.empty()) return cells->Hide();
   std::vector<Point> points;
@@ -191,11 +194,11 @@ void TutorialView::SetBoardHighlights(const std::vector<Coord>& highlight) {
   pieceAnimator->SetupHightlightPieces(highlight);
 }
 void TutorialView::SetDarkness(float share) {
-  highlightCurrentAlpha = share;
+  highlightCurrentAlpha_ = share;
   if (HighlightOverlay) HighlightOverlay->ownMaterial().set("_multiplier", share);
 }
 Step TutorialView::ShowHighlight() {
-  if (!HighlightOverlay || (HighlightOverlay->object()->active() && highlightCurrentAlpha >= 1)) co_return;
+  if (!HighlightOverlay || (HighlightOverlay->object()->active() && highlightCurrentAlpha_ >= 1)) co_return;
   HighlightOverlay->object()->setActive(true);
   MaskPass::running = true;
   for (float t = 0; t < overlayFadeInDuration; t += frameTime()) {
@@ -205,10 +208,10 @@ Step TutorialView::ShowHighlight() {
   SetDarkness(1);
 }
 Step TutorialView::HideHighlight() {
-  Fiber::TerminateIfAble(fiber);
+  Fiber::TerminateIfAble(fiber_);
   DisableTapAndSwapAnimations();
-  for (float t = 0; t < overlayFadeOutDuration && highlightCurrentAlpha > 0; t += frameTime()) {
-    SetDarkness(std::min(highlightCurrentAlpha, 1 - t / overlayFadeOutDuration));
+  for (float t = 0; t < overlayFadeOutDuration && highlightCurrentAlpha_ > 0; t += frameTime()) {
+    SetDarkness(std::min(highlightCurrentAlpha_, 1 - t / overlayFadeOutDuration));
     co_yield nullptr;
   }
   RemoveHighlight();
@@ -216,7 +219,7 @@ Step TutorialView::HideHighlight() {
 void TutorialView::RemoveHighlight() {
   if (!HighlightOverlay || !HighlightOverlay->object()->active()) return;
   SetDarkness(0);
-  if (auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights.get())) cells->Hide();
+  if (auto* cells = dynamic_cast<IBoardHighlights*>(boardHighlights_.get())) cells->Hide();
   HighlightOverlay->object()->setActive(false);
   MaskPass::running = false;
 }
@@ -224,13 +227,13 @@ void TutorialView::RemoveHighlight() {
 // --- the hand --------------------------------------------------------------------------------------------
 
 void TutorialView::ShowInputAnimation(const std::vector<Coord>& mask, TutorialInputAnimation wanted) {
-  hasAlreadyStartedSwapAnimation = false;
+  hasAlreadyStartedSwapAnimation_ = false;
   if (mask.empty()) {
     engine::logError("A valid input mask is required for a board tutorial input animation");
     swapAndTapGraphics->object()->setActive(false);
     return;
   }
-  cachedInputMask = mask;
+  cachedInputMask_ = mask;
   swapAndTapGraphics->object()->setActive(true);
   if (wanted == TutorialInputAnimation::Default)
     wanted = mask.size() == 1 ? TutorialInputAnimation::Tap : TutorialInputAnimation::Swap;
@@ -240,19 +243,23 @@ void TutorialView::ShowInputAnimation(const std::vector<Coord>& mask, TutorialIn
     pieceAnimator->SetupInputPieces(at, at);
   } else {
     at = {0, 0};
-    for (Coord cell : mask) at.x += cell.x, at.y += cell.y;
-    at.x /= int(mask.size()), at.y /= int(mask.size());
+    for (Coord cell : mask) {
+      at.x += cell.x;
+      at.y += cell.y;
+    }
+    at.x /= int(mask.size());
+    at.y /= int(mask.size());
   }
-  fiber->Start(AnimateTap(at));
+  fiber_->Start(AnimateTap(at));
 }
 void TutorialView::StartSwap(Coord from, Coord to) {
   pieceAnimator->SetupInputPieces(from, to);
-  fiber->Start(AnimateSwap(from, to));
+  fiber_->Start(AnimateSwap(from, to));
 }
 void TutorialView::HideInputAnimation() {
-  hasAlreadyStartedSwapAnimation = false;
+  hasAlreadyStartedSwapAnimation_ = false;
   swapAndTapGraphics->object()->setActive(false);
-  Fiber::TerminateIfAble(fiber);
+  Fiber::TerminateIfAble(fiber_);
   pieceAnimator->Reset();
 }
 void TutorialView::DisableTapAndSwapAnimations() {
@@ -281,9 +288,9 @@ Step TutorialView::AnimateTap(Coord at) {
   }
 }
 Step TutorialView::AnimateSwap(Coord from, Coord to) {
-  hasAlreadyStartedSwapAnimation = true;
+  hasAlreadyStartedSwapAnimation_ = true;
   co_yield Fiber::OnExit{[this] {
-    cooldownForSwapAnimation = cooldownAfterInput;
+    cooldownForSwapAnimation_ = cooldownAfterInput;
     if (pieceAnimator) pieceAnimator->Reset();
   }};
   const Vec3 start = PositionOf(from), end = PositionOf(to);
@@ -314,14 +321,14 @@ Step TutorialView::AnimateSwap(Coord from, Coord to) {
 
 // A press stops the hand at once; a swap comes back after a while.
 void TutorialView::frame() {
-  if (!visualBoard) return;
-  if (engine::input::primaryWentDown()) Fiber::TerminateIfAble(fiber);
-  if (!fiber->IsTerminated()) {
-    fiber->Step();
-  } else if (hasAlreadyStartedSwapAnimation && cooldownForSwapAnimation > 0) {
-    cooldownForSwapAnimation -= frameTime();
-    if (cooldownForSwapAnimation <= 0 && cachedInputMask.size() > 1)
-      StartSwap(cachedInputMask[0], cachedInputMask[1]);
+  if (!visualBoard_) return;
+  if (engine::input::primaryWentDown()) Fiber::TerminateIfAble(fiber_);
+  if (!fiber_->IsTerminated()) {
+    fiber_->Step();
+  } else if (hasAlreadyStartedSwapAnimation_ && cooldownForSwapAnimation_ > 0) {
+    cooldownForSwapAnimation_ -= frameTime();
+    if (cooldownForSwapAnimation_ <= 0 && cachedInputMask_.size() > 1)
+      StartSwap(cachedInputMask_[0], cachedInputMask_[1]);
   }
 }
 

@@ -45,7 +45,7 @@ class TutorialPieceAnimator final : public engine::Component {
   void SetupHightlightPieces(const std::vector<Coord>& cells);
   void ProgressTapPieceAnimation(float progress);
   void ProgressSwapPieceAnimation(float progress);
-  void StartNextIteration() { highlighted = false; }
+  void StartNextIteration() { highlighted_ = false; }
   void Reset();
 
   float swapPieceHightlightDuration = 0, triggerHighlightAtProgressValue = 0;
@@ -62,10 +62,10 @@ class TutorialPieceAnimator final : public engine::Component {
   std::optional<VisualPieceInfo> InfoOf(Coord at, float addedDepth) const;
   static void ResetPiece(const std::optional<VisualPieceInfo>& piece);
 
-  Ref<VisualBoard> visualBoard;
-  std::optional<VisualPieceInfo> inputPieceFrom, inputPieceTo;
-  bool highlighted = false;
-  std::vector<VisualPieceInfo> highlightPieces;
+  Ref<VisualBoard> visualBoard_;
+  std::optional<VisualPieceInfo> inputPieceFrom_, inputPieceTo_;
+  bool highlighted_ = false;
+  std::vector<VisualPieceInfo> highlightPieces_;
 };
 
 class TutorialArrowBounce final : public engine::Component {
@@ -75,7 +75,11 @@ class TutorialArrowBounce final : public engine::Component {
   }
   void created() override { rest_ = place()->position(); }
   void frame() override;
-  void PlaceAt(engine::Vec3 rest) { rest_ = rest, time_ = 0, frame(); }
+  void PlaceAt(engine::Vec3 rest) {
+    rest_ = rest;
+    time_ = 0;
+    frame();
+  }
   Curve bounceCurve;
   float bounceDistance = 20;
 
@@ -90,7 +94,10 @@ class TutorialView final : public engine::Component, public IView {
   void fields(engine::Fields& f) override;
   Object* gameObject() const override { return object(); }
   void frame() override;
-  void destroyed() override { Fiber::TerminateIfAble(fiber), ShowSpeaker(false); }
+  void destroyed() override {
+    Fiber::TerminateIfAble(fiber_);
+    ShowSpeaker(false);
+  }
 
   void Setup();
   void Initialize(IVisualLevelAttempt& visualLevelAttempt);
@@ -131,14 +138,14 @@ class TutorialView final : public engine::Component, public IView {
   void SetDarkness(float share);
   void ShowSpeaker(bool speaks);
 
-  IVisualLevelAttempt* visualLevelAttempt = nullptr;
-  Ref<DunmereGameBoard::VisualBoard> visualBoard;  // may go before this view
-  Ref<engine::Component> boardHighlights;
-  Ref<engine::RawImage> kingBesideBoard;  // is not seen twice
-  float highlightCurrentAlpha = 0, cooldownForSwapAnimation = 0;
-  std::shared_ptr<Fiber> fiber = std::make_shared<Fiber>();
-  std::vector<Coord> cachedInputMask;
-  bool hasAlreadyStartedSwapAnimation = false;
+  IVisualLevelAttempt* visualLevelAttempt_ = nullptr;
+  Ref<DunmereGameBoard::VisualBoard> visualBoard_;  // may go before this view
+  Ref<engine::Component> boardHighlights_;
+  Ref<engine::RawImage> kingBesideBoard_;  // is not seen twice
+  float highlightCurrentAlpha_ = 0, cooldownForSwapAnimation_ = 0;
+  std::shared_ptr<Fiber> fiber_ = std::make_shared<Fiber>();
+  std::vector<Coord> cachedInputMask_;
+  bool hasAlreadyStartedSwapAnimation_ = false;
 };
 
 }  // namespace DunmereGameBoard::Tutorials

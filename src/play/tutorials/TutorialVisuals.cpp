@@ -26,7 +26,9 @@ IntroducePieceVisualBase* IntroducePieceVisualDatabase::GetPieceVisual(const std
 }
 void TutorialIntroducePieceView::SetText(const std::string& header, const std::string& subtitle,
                                          const std::string& description) {
-  headerLabel->setText(header), subtitleLabel->setText(subtitle), descriptionLabel->setText(description);
+  headerLabel->setText(header);
+  subtitleLabel->setText(subtitle);
+  descriptionLabel->setText(description);
 }
 void TutorialIntroducePieceView::SetVisualPieceWithId(const std::string& pieceId) {
   IntroducePieceVisualBase* visual =
@@ -57,44 +59,45 @@ class TutorialVisuals final : public ITutorialVisuals {
  public:
   TutorialVisuals(IAssetModel& assets, IViewPresentation& presentation, IVisualLevelAttempt& attempt,
                   ITutorialHighlightElementController& elements)
-      : assets(assets), viewPresentation(presentation), visualLevelAttempt(attempt), elements(elements) {}
+      : assets_(assets), viewPresentation_(presentation), visualLevelAttempt_(attempt), elements_(elements) {}
   ~TutorialVisuals() override { Clear(); }
 
   void Initialize(const TutorialStepData&) override {
     EnsureViews();
-    view->Initialize(visualLevelAttempt);
+    view_->Initialize(visualLevelAttempt_);
   }
   void Clear() override {
-    if (!view) return;
-    view->RemoveHighlight();  // of a lesson that was cut off
-    viewPresentation.CloseAndDestroyView(view.get(), true);
-    if (highlightsView) viewPresentation.CloseAndDestroyView(highlightsView.get(), true);
-    view = nullptr, highlightsView = nullptr;
-    elements.SetVisibleElements({});
-    if (maskPass) engine::destroy(maskPass.get());
+    if (!view_) return;
+    view_->RemoveHighlight();  // of a lesson that was cut off
+    viewPresentation_.CloseAndDestroyView(view_.get(), true);
+    if (highlightsView_) viewPresentation_.CloseAndDestroyView(highlightsView_.get(), true);
+    view_ = nullptr;
+    highlightsView_ = nullptr;
+    elements_.SetVisibleElements({});
+    if (maskPass_) engine::destroy(maskPass_.get());
   }
-  Step WaitForClearing() override { return viewPresentation.WaitForAnimatingViews(); }
+  Step WaitForClearing() override { return viewPresentation_.WaitForAnimatingViews(); }
   void ShowInputAnimation(const Cells& inputMask, TutorialInputAnimation animation) override {
-    view->ShowInputAnimation(inputMask, animation);
+    view_->ShowInputAnimation(inputMask, animation);
   }
-  void HideInputAnimation() override { view->HideInputAnimation(); }
+  void HideInputAnimation() override { view_->HideInputAnimation(); }
   Step ShowDialog(std::string text, float position) override {
-    return view->SetDialog(std::move(text), position);
+    return view_->SetDialog(std::move(text), position);
   }
-  Step HideDialog() override { return view->HideDialog(); }
+  Step HideDialog() override { return view_->HideDialog(); }
   Step ShowHighlightOverlay(Cells focusedCells, Elements ids) override {
-    elements.SetVisibleElements(ids);
+    elements_.SetVisibleElements(ids);
     if (focusedCells.empty() && ids.empty()) co_return;
-    view->SetBoardHighlights(focusedCells);
-    co_yield view->ShowHighlight();
+    view_->SetBoardHighlights(focusedCells);
+    co_yield view_->ShowHighlight();
   }
-  Step HideHighlightOverlay() override { return view->HideHighlight(); }
-  void ShowArrow(Coord cell, ArrowDirection direction) override { view->ShowArrow(cell, direction); }
+  Step HideHighlightOverlay() override { return view_->HideHighlight(); }
+  void ShowArrow(Coord cell, ArrowDirection direction) override { view_->ShowArrow(cell, direction); }
   void ShowArrow(const std::string& target, ArrowDirection direction) override {
-    if (auto* element = dynamic_cast<TutorialHighlightElement*>(elements.TryGetElement(target)))
-      view->ShowArrow(element->object()->place()->worldPosition(), direction);
+    if (auto* element = dynamic_cast<TutorialHighlightElement*>(elements_.TryGetElement(target)))
+      view_->ShowArrow(element->object()->place()->worldPosition(), direction);
   }
-  void HideArrow() override { view->HideArrow(); }
+  void HideArrow() override { view_->HideArrow(); }
   void AddRaycaster(const std::string& target) override {
     if (auto* element = RaycasterOf(target)) element->AddRaycaster();
   }
@@ -102,63 +105,63 @@ class TutorialVisuals final : public ITutorialVisuals {
     if (auto* element = RaycasterOf(target)) element->RemoveRaycaster();
   }
   bool IsTouched() const override { return engine::input::primaryWentDown(); }
-  void EnableDismissButton() override { view->dismissButton.button->setActive(true); }
+  void EnableDismissButton() override { view_->dismissButton.button->setActive(true); }
   void SubscribeToDismissButtonPressed(std::function<void()> action) override {
-    view->dismissButton.Clicked().add(std::move(action));
+    view_->dismissButton.Clicked().add(std::move(action));
   }
   ITutorialIntroducePieceView* ShowIntroducePieceView() override {
-    card = assets.CreateTutorialIntroducePieceView();
-    viewPresentation.ShowView(card.get());
-    return card.get();
+    card_ = assets_.CreateTutorialIntroducePieceView();
+    viewPresentation_.ShowView(card_.get());
+    return card_.get();
   }
   void CloseView(ITutorialIntroducePieceView*) override {  // which may have gone with its scene
-    if (card) viewPresentation.CloseAndDestroyView(card.get(), true);
-    card = nullptr;
+    if (card_) viewPresentation_.CloseAndDestroyView(card_.get(), true);
+    card_ = nullptr;
   }
 
  private:
   ITutorialHighlightElementRaycaster* RaycasterOf(const std::string& target) const {
-    return dynamic_cast<ITutorialHighlightElementRaycaster*>(elements.TryGetElement(target));
+    return dynamic_cast<ITutorialHighlightElementRaycaster*>(elements_.TryGetElement(target));
   }
   void EnsureViews() {
-    if (view) return;
-    highlightsView = assets.CreateTutorialHighligtsView();
-    viewPresentation.ShowView(highlightsView.get());
-    view = assets.CreateTutorialView();
-    view->HighlightOverlay = highlightsView->highlightOverlay;
-    viewPresentation.ShowView(view.get());
-    view->Setup();
-    engine::Camera* camera = visualLevelAttempt.BoardCamera();
+    if (view_) return;
+    highlightsView_ = assets_.CreateTutorialHighligtsView();
+    viewPresentation_.ShowView(highlightsView_.get());
+    view_ = assets_.CreateTutorialView();
+    view_->HighlightOverlay = highlightsView_->highlightOverlay;
+    viewPresentation_.ShowView(view_.get());
+    view_->Setup();
+    engine::Camera* camera = visualLevelAttempt_.BoardCamera();
     if (!camera || camera->object()->get<MaskPass>()) return;
-    maskPass = camera->object()->add<MaskPass>();  // and whoever adds it takes it away
-    maskPass->layerMask = 1u << engine::layerNumber("TutorialHighlights");
-    maskPass->texture = "_TutorialHighlights";
+    maskPass_ = camera->object()->add<MaskPass>();  // and whoever adds it takes it away
+    maskPass_->layerMask = 1u << engine::layerNumber("TutorialHighlights");
+    maskPass_->texture = "_TutorialHighlights";
   }
 
-  IAssetModel& assets;
-  IViewPresentation& viewPresentation;
-  IVisualLevelAttempt& visualLevelAttempt;
-  ITutorialHighlightElementController& elements;
-  Ref<TutorialHighlightsView> highlightsView;
-  Ref<TutorialView> view;
-  Ref<TutorialIntroducePieceView> card;
-  Ref<MaskPass> maskPass;
+  IAssetModel& assets_;
+  IViewPresentation& viewPresentation_;
+  IVisualLevelAttempt& visualLevelAttempt_;
+  ITutorialHighlightElementController& elements_;
+  Ref<TutorialHighlightsView> highlightsView_;
+  Ref<TutorialView> view_;
+  Ref<TutorialIntroducePieceView> card_;
+  Ref<MaskPass> maskPass_;
 };
 
 class TutorialVisualsFactory final : public ITutorialVisualsFactory {
  public:
   TutorialVisualsFactory(IViewPresentation& presentation, ITutorialHighlightElementController& elements)
-      : viewPresentation(presentation), elements(elements) {}
+      : viewPresentation_(presentation), elements_(elements) {}
   std::unique_ptr<ITutorialVisuals> Create(IVisualLevelAttempt& attempt) override {
-    auto made = std::make_unique<TutorialVisuals>(assets, viewPresentation, attempt, elements);
+    auto made = std::make_unique<TutorialVisuals>(assets_, viewPresentation_, attempt, elements_);
     TutorialVisualsCreated(*made);
     return made;
   }
 
  private:
-  AssetModel assets;
-  IViewPresentation& viewPresentation;
-  ITutorialHighlightElementController& elements;
+  AssetModel assets_;
+  IViewPresentation& viewPresentation_;
+  ITutorialHighlightElementController& elements_;
 };
 
 }  // namespace

@@ -21,15 +21,15 @@ namespace {
 
 class LoginCommand final : public ILoginCommand {
  public:
-  explicit LoginCommand(Collaborators with) : with(with) {}
+  explicit LoginCommand(Collaborators with) : with_(with) {}
   Step Run(std::string accountType, EnumeratorResult<bool> result) override {
-    co_yield with.deviceRegistrator.CreateOrUpdateDevice();
+    co_yield with_.deviceRegistrator.CreateOrUpdateDevice();
     EnumeratorResult<bool> external, user;
-    external.set(with.externalAccountRepository.IsSessionValid());
+    external.set(with_.externalAccountRepository.IsSessionValid());
     if (!external.value()) {
-      with.sessionHandler.PushIgnoreAppResume();
+      with_.sessionHandler.PushIgnoreAppResume();
       co_yield Fiber::OnExit{[this, popped = popped_] { Pop(*popped); }};
-      co_yield with.externalAccountRepository.PerformLogin(accountType, external);
+      co_yield with_.externalAccountRepository.PerformLogin(accountType, external);
       Pop(*popped_);
     }
     result.set(false);
@@ -37,23 +37,23 @@ class LoginCommand final : public ILoginCommand {
       warn("Login " + accountType + " failed");
       co_return;
     }
-    co_yield with.userRegistrator.CreateOrUpdateUser(user);
+    co_yield with_.userRegistrator.CreateOrUpdateUser(user);
     if (!user.value()) {
       warn("Failed creating cloud user");
-      co_yield with.externalAccountRepository.PerformLogout({false}, {});
+      co_yield with_.externalAccountRepository.PerformLogout({false}, {});
       co_return;
     }
-    co_yield with.friendsDataDownloader.UpdateFriendDataNow();
-    with.profileAccess.ClearCachedCloudProfile();
+    co_yield with_.friendsDataDownloader.UpdateFriendDataNow();
+    with_.profileAccess.ClearCachedCloudProfile();
     result.set(true);
   }
 
  private:
   // Once for each push, also when the sign-in is cut off.
   void Pop(bool& popped) {
-    if (!std::exchange(popped, true)) with.sessionHandler.PopIgnoreAppResume();
+    if (!std::exchange(popped, true)) with_.sessionHandler.PopIgnoreAppResume();
   }
-  Collaborators with;
+  Collaborators with_;
   std::shared_ptr<bool> popped_ = std::make_shared<bool>(false);
 };
 
@@ -86,62 +86,62 @@ class LogoutSilentCommand final : public LogoutCommand {
 class SwitchCommand final : public ISwitchCommand {
  public:
   SwitchCommand(std::shared_ptr<ILogoutCommand> logout, std::shared_ptr<ILoginCommand> login)
-      : logout(std::move(logout)), login(std::move(login)) {}
+      : logout_(std::move(logout)), login_(std::move(login)) {}
   Step Run(std::string externalAccountType, EnumeratorResult<bool> result) override {
-    co_yield logout->Run(result);
-    if (result.value()) co_yield login->Run(externalAccountType, result);
+    co_yield logout_->Run(result);
+    if (result.value()) co_yield login_->Run(externalAccountType, result);
   }
 
  private:
-  std::shared_ptr<ILogoutCommand> logout;
-  std::shared_ptr<ILoginCommand> login;
+  std::shared_ptr<ILogoutCommand> logout_;
+  std::shared_ptr<ILoginCommand> login_;
 };
 
 class DeleteUserCommand final : public IDeleteUserCommand {
  public:
   DeleteUserCommand(Collaborators with, std::shared_ptr<ILogoutCommand> logout)
-      : with(with), logout(std::move(logout)) {}
+      : with_(with), logout_(std::move(logout)) {}
   Step Run(EnumeratorResult<DeleteUserResponse> result) override {
     result.set({});
-    if (!with.userCache.HasValidUser()) co_return;
-    const CloudUser user = *with.userCache.GetUser();  // signing out forgets it
+    if (!with_.userCache.HasValidUser()) co_return;
+    const CloudUser user = *with_.userCache.GetUser();  // signing out forgets it
     DeleteUserResponse response;
     EnumeratorResult<bool> loggedOut;
-    co_yield logout->Run(loggedOut);
+    co_yield logout_->Run(loggedOut);
     response.logoutSucceeded = loggedOut.value();
     if (response.logoutSucceeded) {
       EnumeratorResult<UserSynchronization::DeleteUserResult> deleted;
-      co_yield with.userDeletion.DeleteUser(user, deleted);
+      co_yield with_.userDeletion.DeleteUser(user, deleted);
       response.deleteUserSucceeded = deleted.value().succeed;
       if (!response.deleteUserSucceeded) response.error = deleted.value().error;
     } else {
       response.error = "Logout failed";
     }
     if (response.error)
-      with.analyticsReporter.ReportDeleteAccountFail(*response.error, user.AccountType);
+      with_.analyticsReporter.ReportDeleteAccountFail(*response.error, user.AccountType);
     else
-      with.analyticsReporter.ReportDeleteAccountSucceed(user.AccountType);
+      with_.analyticsReporter.ReportDeleteAccountSucceed(user.AccountType);
     result.set(response);
   }
 
  private:
-  Collaborators with;
-  std::shared_ptr<ILogoutCommand> logout;
+  Collaborators with_;
+  std::shared_ptr<ILogoutCommand> logout_;
 };
 
 }  // namespace
 
 std::shared_ptr<ILoginCommand> CommandFactory::CreateLoginCommand() {
-  return std::make_shared<LoginCommand>(with);
+  return std::make_shared<LoginCommand>(with_);
 }
 std::shared_ptr<ILogoutCommand> CommandFactory::CreateLogoutCommand(
     std::optional<LogoutOptions> logoutOptions) {
   const LogoutOptions options = logoutOptions.value_or(LogoutOptions::Default);
-  if (options.SilentLogout) return std::make_shared<LogoutSilentCommand>(with, options);
-  return std::make_shared<LogoutCommand>(with, options);
+  if (options.SilentLogout) return std::make_shared<LogoutSilentCommand>(with_, options);
+  return std::make_shared<LogoutCommand>(with_, options);
 }
 std::shared_ptr<IDeleteUserCommand> CommandFactory::CreateDeleteAccountCommand() {
-  return std::make_shared<DeleteUserCommand>(with, CreateLogoutCommand(LogoutOptions{true, true}));
+  return std::make_shared<DeleteUserCommand>(with_, CreateLogoutCommand(LogoutOptions{true, true}));
 }
 std::shared_ptr<ISwitchCommand> CommandFactory::CreateSwitchCommand() {
   return std::make_shared<SwitchCommand>(CreateLogoutCommand(LogoutOptions{true, false}),
@@ -151,27 +151,27 @@ std::shared_ptr<ISwitchCommand> CommandFactory::CreateSwitchCommand() {
 }  // namespace Commands
 
 void NativeLogoutMonitor::Register() {
-  accounts.AccountLoggedOut.add([this](const std::string& type) { fiber->Start(LoggedOut(type)); });
+  accounts_.AccountLoggedOut.add([this](const std::string& type) { fiber_->Start(LoggedOut(type)); });
 }
 
 Step NativeLogoutMonitor::LoggedOut(std::string accountType) {
   info("Account of type " + accountType + " was logged out, logging out from device.");
-  co_yield userState.ClearUser({true});
-  profiles.ClearCache();
-  notification.NotifyUserLoggedOutNatively(accountType, account);
+  co_yield userState_.ClearUser({true});
+  profiles_.ClearCache();
+  notification_.NotifyUserLoggedOutNatively(accountType, account_);
 }
 
 void UserExpirationMonitor::Register() {
-  userEvents.UserExpired.add([this](const CloudUser* user) {
-    fiber->Start(Expired(user ? std::optional(user->AccountType) : std::nullopt));
+  userEvents_.UserExpired.add([this](const CloudUser* user) {
+    fiber_->Start(Expired(user ? std::optional(user->AccountType) : std::nullopt));
   });
 }
 
 // An expiry without a user gives no notice.
 Step UserExpirationMonitor::Expired(std::optional<std::string> accountType) {
   EnumeratorResult<bool> loggedOut;
-  co_yield account.DoLogout(loggedOut, LogoutOptions{true, false});
-  if (loggedOut.value() && accountType) notification.NotifyUserLoggedOutNatively(*accountType, account);
+  co_yield account_.DoLogout(loggedOut, LogoutOptions{true, false});
+  if (loggedOut.value() && accountType) notification_.NotifyUserLoggedOutNatively(*accountType, account_);
 }
 
 }  // namespace QuellarModules::AccountModule

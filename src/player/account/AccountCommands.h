@@ -57,16 +57,16 @@ class IAnalyticsReporter {
 };
 class AccountsAnalyticsReporter final : public IAnalyticsReporter {
  public:
-  explicit AccountsAnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AccountsAnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void ReportDeleteAccountFail(const std::string& failReason, const std::string& accountType) override {
-    analytics.LogEvent(DeleteAccountFailedAnalyticEvent{failReason, accountType});
+    analytics_.LogEvent(DeleteAccountFailedAnalyticEvent{failReason, accountType});
   }
   void ReportDeleteAccountSucceed(const std::string& accountType) override {
-    analytics.LogEvent(DeleteAccountSucceedAnalyticEvent{accountType});
+    analytics_.LogEvent(DeleteAccountSucceedAnalyticEvent{accountType});
   }
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 }  // namespace Analytics
@@ -117,14 +117,14 @@ struct Collaborators {
 };
 class CommandFactory final : public ICommandFactory {
  public:
-  explicit CommandFactory(Collaborators collaborators) : with(collaborators) {}
+  explicit CommandFactory(Collaborators collaborators) : with_(collaborators) {}
   std::shared_ptr<ILoginCommand> CreateLoginCommand() override;
   std::shared_ptr<ILogoutCommand> CreateLogoutCommand(std::optional<LogoutOptions> logoutOptions) override;
   std::shared_ptr<IDeleteUserCommand> CreateDeleteAccountCommand() override;
   std::shared_ptr<ISwitchCommand> CreateSwitchCommand() override;
 
  private:
-  Collaborators with;
+  Collaborators with_;
 };
 
 }  // namespace Commands
@@ -134,36 +134,36 @@ class NativeLogoutMonitor final {
  public:
   NativeLogoutMonitor(IExternalAccountRepository& accounts, IUserState& userState, IProfileAccess& profiles,
                       ILogoutNotification& notification, IAccount& account)
-      : accounts(accounts),
-        userState(userState),
-        profiles(profiles),
-        notification(notification),
-        account(account) {}
+      : accounts_(accounts),
+        userState_(userState),
+        profiles_(profiles),
+        notification_(notification),
+        account_(account) {}
   void Register();
 
  private:
   Step LoggedOut(std::string accountType);
-  IExternalAccountRepository& accounts;
-  IUserState& userState;
-  IProfileAccess& profiles;
-  ILogoutNotification& notification;
-  IAccount& account;
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  IExternalAccountRepository& accounts_;
+  IUserState& userState_;
+  IProfileAccess& profiles_;
+  ILogoutNotification& notification_;
+  IAccount& account_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 
 // Signs out a user whom the game web service takes for expired.
 class UserExpirationMonitor final {
  public:
   UserExpirationMonitor(IUserEvents& userEvents, ILogoutNotification& notification, IAccount& account)
-      : userEvents(userEvents), notification(notification), account(account) {}
+      : userEvents_(userEvents), notification_(notification), account_(account) {}
   void Register();
 
  private:
   Step Expired(std::optional<std::string> accountType);
-  IUserEvents& userEvents;
-  ILogoutNotification& notification;
-  IAccount& account;
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  IUserEvents& userEvents_;
+  ILogoutNotification& notification_;
+  IAccount& account_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 
 }  // namespace QuellarModules::AccountModule

@@ -16,15 +16,15 @@ Account::Account(const IUserCache& userCache, IUserState& userState, IUserEvents
                  IProfileAccess& profileAccess, Commands::ICommandFactory& commandFactory,
                  IExternalAccountRepository& externalAccountRepository,
                  ISpinnerViewController& spinnerViewController)
-    : userCache(userCache),
-      userState(userState),
-      deviceCache(deviceCache),
-      deviceState(deviceState),
-      friendsCache(friendsCache),
-      profileAccess(profileAccess),
-      commandFactory(commandFactory),
-      accounts(externalAccountRepository),
-      spinner(spinnerViewController) {
+    : userCache_(userCache),
+      userState_(userState),
+      deviceCache_(deviceCache),
+      deviceState_(deviceState),
+      friendsCache_(friendsCache),
+      profileAccess_(profileAccess),
+      commandFactory_(commandFactory),
+      accounts_(externalAccountRepository),
+      spinner_(spinnerViewController) {
   userEvents.UserChanged.add([this](const CloudUser* user) { UserChanged(user); });
   userEvents.UserUpdated.add([this](const CloudUser* user) { UserUpdated(user); });
   friendsEvents.FriendsAndSettingsSynchronized.add([this] { FriendsAndSettingsSynced(); });
@@ -32,29 +32,29 @@ Account::Account(const IUserCache& userCache, IUserState& userState, IUserEvents
 }
 
 bool Account::IsPlatformSupported(const std::string& platform) const {
-  for (const auto* one : accounts.GetRegisteredAccountTypes())
+  for (const auto* one : accounts_.GetRegisteredAccountTypes())
     if (one->AccountType() == platform) return one->IsAccountSupportedOnPlatform();
   return false;
 }
 
 std::optional<std::string> Account::GetFirstName() const {
-  const CloudUser* user = userCache.GetUser();
+  const CloudUser* user = userCache_.GetUser();
   return user ? std::optional(user->GetFirstName(20)) : std::nullopt;
 }
 
 std::optional<std::string> Account::GetDisplayName() const {
-  const CloudUser* user = userCache.GetUser();
+  const CloudUser* user = userCache_.GetUser();
   return user ? std::optional(user->DisplayName) : std::nullopt;
 }
 
 Step Account::Clear() {
-  deviceState.ResetDevice();
-  profileAccess.ClearCache();
-  co_yield userState.ClearUser({true});
+  deviceState_.ResetDevice();
+  profileAccess_.ClearCache();
+  co_yield userState_.ClearUser({true});
 }
 
 Fiber::OnExit Account::Busy(const std::string& text) {
-  return {[this, view = spinner.ShowSpinnerView(text)] { spinner.CloseSpinnerView(view); }};
+  return {[this, view = spinner_.ShowSpinnerView(text)] { spinner_.CloseSpinnerView(view); }};
 }
 
 Step Account::DoLogin(std::string externalAccountType, EnumeratorResult<bool> result) {
@@ -64,7 +64,7 @@ Step Account::DoLogin(std::string externalAccountType, EnumeratorResult<bool> re
     co_return;
   }
   co_yield Busy(L::Get("Logging in"));
-  auto command = commandFactory.CreateLoginCommand();
+  auto command = commandFactory_.CreateLoginCommand();
   co_yield command->Run(externalAccountType, result);
   if (!result.value()) {
     warn("Login failed");
@@ -76,7 +76,7 @@ Step Account::DoLogin(std::string externalAccountType, EnumeratorResult<bool> re
 
 Step Account::DoLogout(EnumeratorResult<bool> result, std::optional<LogoutOptions> logoutOptions) {
   co_yield Busy(L::Get("Logging out"));
-  auto command = commandFactory.CreateLogoutCommand(logoutOptions);
+  auto command = commandFactory_.CreateLogoutCommand(logoutOptions);
   co_yield command->Run(result);
   if (!result.value()) {
     warn("Logout failed");
@@ -88,7 +88,7 @@ Step Account::DoLogout(EnumeratorResult<bool> result, std::optional<LogoutOption
 
 Step Account::DoSwitch(std::string externalAccountType, EnumeratorResult<bool> result) {
   co_yield Busy(L::Get("Switching"));
-  auto command = commandFactory.CreateSwitchCommand();
+  auto command = commandFactory_.CreateSwitchCommand();
   co_yield command->Run(externalAccountType, result);
   if (!result.value()) {
     warn("Switch failed");
@@ -100,7 +100,7 @@ Step Account::DoSwitch(std::string externalAccountType, EnumeratorResult<bool> r
 
 Step Account::DeleteUser(EnumeratorResult<DeleteUserResponse> result) {
   co_yield Busy(L::Get("Deleting Account"));
-  auto command = commandFactory.CreateDeleteAccountCommand();
+  auto command = commandFactory_.CreateDeleteAccountCommand();
   co_yield command->Run(result);
   if (result.value().logoutSucceeded) LoggedOut();
   if (!result.value().deleteUserSucceeded) {

@@ -19,31 +19,31 @@ class Account final : public IAccount {
           ISpinnerViewController& spinnerViewController);
   engine::Event<> UserDeleted;
 
-  bool HasValidCloudDevice() const override { return deviceCache.HasValidDevice(); }
-  const CloudDevice* GetCloudDevice() const override { return deviceCache.GetDevice(); }
-  bool HasValidCloudUser() const override { return userCache.HasValidUser(); }
-  const CloudUser* GetCloudUser() const override { return userCache.GetUser(); }
+  bool HasValidCloudDevice() const override { return deviceCache_.HasValidDevice(); }
+  const CloudDevice* GetCloudDevice() const override { return deviceCache_.GetDevice(); }
+  bool HasValidCloudUser() const override { return userCache_.HasValidUser(); }
+  const CloudUser* GetCloudUser() const override { return userCache_.GetUser(); }
   const std::vector<CloudUser>& GetFriendsUsers() const override {
-    return friendsCache.GetFriendsCloudUser();
+    return friendsCache_.GetFriendsCloudUser();
   }
-  bool HasValidExternalUser() const override { return accounts.HasValidUser(); }
-  std::shared_ptr<const ExternalUser> GetExternalUser() const override { return accounts.GetUser(); }
-  std::vector<ExternalUser> GetFriendsExternalUsers() const override { return accounts.GetFriendsUsers(); }
+  bool HasValidExternalUser() const override { return accounts_.HasValidUser(); }
+  std::shared_ptr<const ExternalUser> GetExternalUser() const override { return accounts_.GetUser(); }
+  std::vector<ExternalUser> GetFriendsExternalUsers() const override { return accounts_.GetFriendsUsers(); }
   Step SynchronizeProfile(EnumeratorResult<std::shared_ptr<IProfile>> result) override {
-    return profileAccess.Synchronize(result);
+    return profileAccess_.Synchronize(result);
   }
   Step EnsureProfileExists(EnumeratorResult<std::shared_ptr<IProfile>> result) override {
-    return profileAccess.EnsureProfileExists(result);
+    return profileAccess_.EnsureProfileExists(result);
   }
-  bool HasValidProfile() const override { return profileAccess.HasValidLocalProfile(); }
-  std::shared_ptr<IProfile> GetProfile() const override { return profileAccess.GetLocalProfile(); }
+  bool HasValidProfile() const override { return profileAccess_.HasValidLocalProfile(); }
+  std::shared_ptr<IProfile> GetProfile() const override { return profileAccess_.GetLocalProfile(); }
   Step SetProfileInformation(std::string profileName, std::shared_ptr<Avatar> avatar,
                              EnumeratorResult<bool> result) override {
-    return profileAccess.SetProfileInformation(std::move(profileName), std::move(avatar), result);
+    return profileAccess_.SetProfileInformation(std::move(profileName), std::move(avatar), result);
   }
-  bool IsUserLoggedIn() const override { return accounts.IsSessionValid() && userCache.HasValidUser(); }
+  bool IsUserLoggedIn() const override { return accounts_.IsSessionValid() && userCache_.HasValidUser(); }
   bool IsLoggedInToPlatform(const std::string& platform) const override {
-    return accounts.GetLoggedInAccountType() == platform;
+    return accounts_.GetLoggedInAccountType() == platform;
   }
   bool IsPlatformSupported(const std::string& platform) const override;
   Step Clear() override;
@@ -52,7 +52,7 @@ class Account final : public IAccount {
   Step DoSwitch(std::string externalAccountType, EnumeratorResult<bool> result) override;
   Step DeleteUser(EnumeratorResult<DeleteUserResponse> result) override;
   bool IsAccountTypeEnabled(const std::string& type) const override {
-    return accounts.IsAccountTypeEnabled(type);
+    return accounts_.IsAccountTypeEnabled(type);
   }
   std::optional<std::string> GetFirstName() const override;
   std::optional<std::string> GetDisplayName() const override;
@@ -61,15 +61,15 @@ class Account final : public IAccount {
   // Until the calling step ends, in whatever way.
   Fiber::OnExit Busy(const std::string& text);
 
-  const IUserCache& userCache;
-  IUserState& userState;
-  const IDeviceCache& deviceCache;
-  IDeviceState& deviceState;
-  const IFriendsCache& friendsCache;
-  IProfileAccess& profileAccess;
-  Commands::ICommandFactory& commandFactory;
-  IExternalAccountRepository& accounts;
-  ISpinnerViewController& spinner;
+  const IUserCache& userCache_;
+  IUserState& userState_;
+  const IDeviceCache& deviceCache_;
+  IDeviceState& deviceState_;
+  const IFriendsCache& friendsCache_;
+  IProfileAccess& profileAccess_;
+  Commands::ICommandFactory& commandFactory_;
+  IExternalAccountRepository& accounts_;
+  ISpinnerViewController& spinner_;
 };
 
 struct AccountSystem {

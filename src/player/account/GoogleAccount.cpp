@@ -27,37 +27,40 @@ void addPicture(GoogleUser& user) {
 
 BUILDER(GoogleSynchronizationSystemBuilder)
 
-GoogleSigninStorage::GoogleSigninStorage() : record(storage->Load()) {
-  if (record.CurrentUser && record.CurrentUser->AccessToken.lost) record = {};  // signed out
+GoogleSigninStorage::GoogleSigninStorage() : record_(storage_->Load()) {
+  if (record_.CurrentUser && record_.CurrentUser->AccessToken.lost) record_ = {};  // signed out
 }
 
 void GoogleSigninStorage::SetUser(const GoogleUser& googleUser) {
-  record.CurrentUser = googleUser;
-  storage->Save(record);
+  record_.CurrentUser = googleUser;
+  storage_->Save(record_);
 }
 
 void GoogleSigninStorage::UpdateUser(const GoogleUser* googleUser) {
-  if (googleUser && record.CurrentUser) {
-    GoogleUser& user = *record.CurrentUser;
+  if (googleUser && record_.CurrentUser) {
+    GoogleUser& user = *record_.CurrentUser;
     auto take = [](auto& to, const std::string& from) {
       if (from.find_first_not_of(" \t\r\n") != std::string::npos) to = from;
     };
-    take(user.Email, googleUser->Email), take(user.Id, googleUser->Id);
-    take(user.AccessToken, googleUser->AccessToken), take(user.DisplayName, googleUser->DisplayName);
-    take(user.FirstName, googleUser->FirstName), take(user.LastName, googleUser->LastName);
+    take(user.Email, googleUser->Email);
+    take(user.Id, googleUser->Id);
+    take(user.AccessToken, googleUser->AccessToken);
+    take(user.DisplayName, googleUser->DisplayName);
+    take(user.FirstName, googleUser->FirstName);
+    take(user.LastName, googleUser->LastName);
     take(user.PictureUrl, googleUser->PictureUrl);
   }
-  storage->Save(record);
+  storage_->Save(record_);
 }
 
 void GoogleSigninStorage::ResetUser() {
-  record = {};
-  storage->Save(record);
+  record_ = {};
+  storage_->Save(record_);
 }
 
 void GoogleSigninStorage::SetSessionValidity(bool isValid) {
-  record.SessionValidity = isValid;
-  storage->Save(record);
+  record_.SessionValidity = isValid;
+  storage_->Save(record_);
 }
 
 std::optional<std::string> IdToken::GetImageUrl() const {
@@ -65,8 +68,8 @@ std::optional<std::string> IdToken::GetImageUrl() const {
   if (first == Value.npos || second == Value.npos || Value.find('.', second + 1) != Value.npos)
     return std::nullopt;
   std::string payload = Value.substr(first + 1, second - first - 1);
-  std::replace(payload.begin(), payload.end(), '-', '+'),
-      std::replace(payload.begin(), payload.end(), '_', '/');
+  std::replace(payload.begin(), payload.end(), '-', '+');
+  std::replace(payload.begin(), payload.end(), '_', '/');
   while (payload.size() % 4 >= 2) payload += '=';
   const std::optional<std::string> json = engine::codecs::fromBase64(payload);
   if (!json) return std::nullopt;
@@ -77,13 +80,13 @@ std::optional<std::string> IdToken::GetImageUrl() const {
 
 GoogleExternalAccount::GoogleExternalAccount(IGoogleSignin& signin, IGoogleSigninStorage& storage,
                                              IApplicationLifeCycleEvents& lifeCycle)
-    : signin(signin), storage(storage) {
+    : signin_(signin), storage_(storage) {
   tokens_[0] = lifeCycle.BootCompleted.add([this] { RefreshLoginState(); });
   tokens_[1] = lifeCycle.ApplicationWillEnterForeground.add([this] { RefreshLoginState(); });
 }
 
 std::shared_ptr<const ExternalUser> GoogleExternalAccount::GetUser() const {
-  const GoogleUser* user = storage.GetUser();
+  const GoogleUser* user = storage_.GetUser();
   if (!user) return nullptr;
   return std::make_shared<ExternalUser>(ExternalUser{user->DisplayName, user->FirstName, user->LastName,
                                                      user->Id, user->Email, user->AccessToken,
@@ -91,21 +94,21 @@ std::shared_ptr<const ExternalUser> GoogleExternalAccount::GetUser() const {
 }
 
 void GoogleExternalAccount::RefreshLoginState() {
-  if (storage.GetUser() && loginRefreshFiber->IsTerminated()) loginRefreshFiber->Start(Refresh());
+  if (storage_.GetUser() && loginRefreshFiber_->IsTerminated()) loginRefreshFiber_->Start(Refresh());
 }
 
 Step GoogleExternalAccount::TryUpdate() {
-  if (storage.GetUser()) co_yield Refresh();
+  if (storage_.GetUser()) co_yield Refresh();
 }
 
 Step GoogleExternalAccount::Refresh() {
   EnumeratorResult<RefreshResult> refreshed;
-  co_yield signin.RefreshLogin(refreshed);
+  co_yield signin_.RefreshLogin(refreshed);
   switch (refreshed.value().RefreshState) {
     case RefreshState::Revoked:
-      if (!storage.GetUser()) co_return;
-      co_yield signin.Logout({}, {});
-      storage.ResetUser();
+      if (!storage_.GetUser()) co_return;
+      co_yield signin_.Logout({}, {});
+      storage_.ResetUser();
       info("Login session invalid, logging out...");
       AccountLoggedOut();
       break;
@@ -113,9 +116,9 @@ Step GoogleExternalAccount::Refresh() {
       info("Login session refreshed, updating user");
       if (const auto user = refreshed.value().GoogleUser) {
         addPicture(*user);
-        storage.UpdateUser(user.get());
+        storage_.UpdateUser(user.get());
       }
-      storage.SetSessionValidity(true);
+      storage_.SetSessionValidity(true);
       break;
     case RefreshState::Unknown:
       info("Login session refresh failed, do nothing");
@@ -124,9 +127,9 @@ Step GoogleExternalAccount::Refresh() {
 
 Step GoogleExternalAccount::DoLogin(EnumeratorResult<bool> result) {
   result.set(true);
-  if (storage.GetUser()) co_return;
+  if (storage_.GetUser()) co_return;
   EnumeratorResult<LoginResult> login;
-  co_yield signin.Login(login);
+  co_yield signin_.Login(login);
   const auto user = login.value().GoogleUser;
   result.set(login.value().Success && user);  // without a user there is nobody to sign in
   if (!result.value()) {
@@ -134,18 +137,18 @@ Step GoogleExternalAccount::DoLogin(EnumeratorResult<bool> result) {
     co_return;
   }
   addPicture(*user);
-  storage.SetUser(*user);
-  storage.SetSessionValidity(true);
+  storage_.SetUser(*user);
+  storage_.SetSessionValidity(true);
 }
 
 Step GoogleExternalAccount::DoLogout(LogoutOptions logoutOptions, EnumeratorResult<bool> result) {
   result.set(false);
-  if (!storage.GetUser()) co_return;
+  if (!storage_.GetUser()) co_return;
   EnumeratorResult<LogoutResult> logout;
-  co_yield signin.Logout(logoutOptions, logout);
+  co_yield signin_.Logout(logoutOptions, logout);
   result.set(logout.value().Success);
   if (result.value())
-    storage.ResetUser();
+    storage_.ResetUser();
   else
     error("Logout failed: " + logout.value().Error.value_or(""));
 }
@@ -191,14 +194,14 @@ std::string Services::NameOf(StatusCode code) {
 }
 
 GoogleSignin::GoogleSignin(std::unique_ptr<IGoogleSigninService> one, const GoogleSigninSetupData& setupData)
-    : service(std::move(one)) {
-  service->SetConfiguration({true, true, true, setupData.WebClientId});
+    : service_(std::move(one)) {
+  service_->SetConfiguration({true, true, true, setupData.WebClientId});
 }
 
 Step GoogleSignin::Login(EnumeratorResult<LoginResult> result) {
   info("Login started...");
   EnumeratorResult<Services::LoginResult> login;
-  co_yield service->Login(login);
+  co_yield service_->Login(login);
   const Services::LoginResult& came = login.value();
   if (came.Cancelled) {
     info("Login Cancelled by user");
@@ -214,8 +217,8 @@ Step GoogleSignin::Login(EnumeratorResult<LoginResult> result) {
 }
 
 Step GoogleSignin::Logout(LogoutOptions options, EnumeratorResult<LogoutResult> result) {
-  if (options.LogoutEverywhere) service->Disconnect();
-  service->Logout();
+  if (options.LogoutEverywhere) service_->Disconnect();
+  service_->Logout();
   result.set({{true, std::nullopt}});
   co_return;
 }
@@ -224,7 +227,7 @@ Step GoogleSignin::RefreshLogin(EnumeratorResult<RefreshResult> result) {
   using GoogleSynchronization::RefreshState;
   using Services::StatusCode;
   EnumeratorResult<Services::RefreshResult> refresh;
-  co_yield service->Refresh(refresh);
+  co_yield service_->Refresh(refresh);
   const Services::RefreshResult& came = refresh.value();
   if (!came.Faulted) {
     result.set({{{true, std::nullopt}, came.Result}, RefreshState::Refreshed});
@@ -239,7 +242,8 @@ Step GoogleSignin::RefreshLogin(EnumeratorResult<RefreshResult> result) {
       break;
     case StatusCode::InvalidAccount:
       info("Login Error - Invalid Account");
-      failed.Error = "invalid_grant", failed.RefreshState = RefreshState::Revoked;
+      failed.Error = "invalid_grant";
+      failed.RefreshState = RefreshState::Revoked;
       break;
     case StatusCode::Timeout:
     case StatusCode::NetworkError:

@@ -33,15 +33,15 @@ class GoogleSigninStorage final : public IGoogleSigninStorage {
   GoogleSigninStorage();
   void SetUser(const GoogleUser& googleUser) override;
   void UpdateUser(const GoogleUser* googleUser) override;
-  const GoogleUser* GetUser() const override { return record.CurrentUser ? &*record.CurrentUser : nullptr; }
+  const GoogleUser* GetUser() const override { return record_.CurrentUser ? &*record_.CurrentUser : nullptr; }
   void ResetUser() override;
   void SetSessionValidity(bool isValid) override;
-  bool GetSessionValidity() const override { return record.SessionValidity; }
+  bool GetSessionValidity() const override { return record_.SessionValidity; }
 
  private:
-  std::shared_ptr<ILocalStorageObject<StorageObject>> storage =
+  std::shared_ptr<ILocalStorageObject<StorageObject>> storage_ =
       SignedStorageObject<StorageObject>("GoogleSynchronization", "GoogleUserPersistence");
-  StorageObject record;
+  StorageObject record_;
 };
 
 // Reads what the token says of its user. For pictures only: the signature isn't checked here.
@@ -60,12 +60,12 @@ class GoogleExternalAccount final : public ExternalAccountsSynchronization::IExt
  public:
   GoogleExternalAccount(IGoogleSignin& signin, IGoogleSigninStorage& storage,
                         IApplicationLifeCycleEvents& lifeCycle);
-  ~GoogleExternalAccount() override { Fiber::TerminateIfAble(loginRefreshFiber); }
+  ~GoogleExternalAccount() override { Fiber::TerminateIfAble(loginRefreshFiber_); }
   std::string AccountType() const override { return "google"; }
   bool IsAccountSupportedOnPlatform() const override { return true; }
-  bool HasValidUser() const override { return storage.GetUser(); }
+  bool HasValidUser() const override { return storage_.GetUser(); }
   bool IsInitialized() const override { return true; }
-  bool IsSessionValid() const override { return storage.GetUser() && storage.GetSessionValidity(); }
+  bool IsSessionValid() const override { return storage_.GetUser() && storage_.GetSessionValidity(); }
   std::shared_ptr<const ExternalUser> GetUser() const override;
   std::vector<ExternalUser> GetFriendsUsers() const override { return {}; }
   Step DoLogin(EnumeratorResult<bool> result) override;
@@ -78,23 +78,23 @@ class GoogleExternalAccount final : public ExternalAccountsSynchronization::IExt
  private:
   void RefreshLoginState();
   Step Refresh();
-  IGoogleSignin& signin;
-  IGoogleSigninStorage& storage;
-  std::shared_ptr<Fiber> loginRefreshFiber = Fiber::Create();
+  IGoogleSignin& signin_;
+  IGoogleSigninStorage& storage_;
+  std::shared_ptr<Fiber> loginRefreshFiber_ = Fiber::Create();
   engine::ScopedToken tokens_[2];
 };
 
 class GoogleRefreshCloudSynchronizable final : public CloudSynchronization::CloudSynchronizable<bool> {
  public:
-  explicit GoogleRefreshCloudSynchronizable(IGoogleAccountUpdater& updater) : updater(updater) {}
+  explicit GoogleRefreshCloudSynchronizable(IGoogleAccountUpdater& updater) : updater_(updater) {}
   CloudSynchronization::AuthenticationMode GetAuthenticationMode() const override {
     return CloudSynchronization::AuthenticationMode::User;
   }
-  Step Synchronize(EnumeratorResult<bool>) override { return updater.TryUpdate(); }
+  Step Synchronize(EnumeratorResult<bool>) override { return updater_.TryUpdate(); }
   void OnNewData(const bool&) override {}
 
  private:
-  IGoogleAccountUpdater& updater;
+  IGoogleAccountUpdater& updater_;
 };
 
 class IGoogleSynchronizationFacade {
@@ -104,11 +104,11 @@ class IGoogleSynchronizationFacade {
 };
 class GoogleSynchronizationFacade final : public IGoogleSynchronizationFacade {
  public:
-  explicit GoogleSynchronizationFacade(const IGoogleSigninStorage& storage) : storage(storage) {}
-  const GoogleUser* GetCurrentGoogleUser() const override { return storage.GetUser(); }
+  explicit GoogleSynchronizationFacade(const IGoogleSigninStorage& storage) : storage_(storage) {}
+  const GoogleUser* GetCurrentGoogleUser() const override { return storage_.GetUser(); }
 
  private:
-  const IGoogleSigninStorage& storage;
+  const IGoogleSigninStorage& storage_;
 };
 
 struct GoogleSynchronizationSystemBuilder {
@@ -176,7 +176,7 @@ class GoogleSignin final : public IGoogleSignin {
   Step RefreshLogin(EnumeratorResult<RefreshResult> result) override;
 
  private:
-  std::unique_ptr<IGoogleSigninService> service;
+  std::unique_ptr<IGoogleSigninService> service_;
 };
 
 }  // namespace QuellarModules::GoogleSignin

@@ -71,9 +71,9 @@ Step NullSignin::RefreshLogin(EnumeratorResult<RefreshResult> result) {
 }
 
 Step JavaBridge::CallAndWait(std::string method, engine::List arguments) {
-  if (!plugin) co_return;
+  if (!plugin_) co_return;
   const std::shared_ptr<const std::atomic<bool>> done = engine::device::addTicket(arguments);
-  plugin->call(method, arguments);
+  plugin_->call(method, arguments);
   while (!*done) co_yield nullptr;
 }
 
@@ -81,7 +81,7 @@ Step JavaBridge::InitializeSDK(OAuthConfiguration c) {
   return CallAndWait("InitializeSDK", {c.OpenIdUrl, c.WebClientId, c.RedirectUrl, c.Scopes});
 }
 bool JavaBridge::IsInitialized() const {
-  return plugin && plugin->call("IsInitialized").truth();
+  return plugin_ && plugin_->call("IsInitialized").truth();
 }
 Step JavaBridge::PerformAuthentication() {
   return CallAndWait("PerformAuthentication", {});
@@ -93,19 +93,19 @@ Step JavaBridge::PerformTokenRefresh() {
   return CallAndWait("PerformTokenRefresh", {});
 }
 std::string JavaBridge::GetAuthorizationObject() const {
-  return plugin ? plugin->call("GetAuthorizationObject").text() : std::string();
+  return plugin_ ? plugin_->call("GetAuthorizationObject").text() : std::string();
 }
 void JavaBridge::SetAuthorizationObject(std::optional<std::string> json) {
-  if (plugin) plugin->call("SetAuthorizationObject", {json ? engine::Value(*json) : engine::Value()});
+  if (plugin_) plugin_->call("SetAuthorizationObject", {json ? engine::Value(*json) : engine::Value()});
 }
 std::optional<std::string> JavaBridge::GetUserInformation() const {
-  const engine::Value text = plugin ? plugin->call("GetUserInformation") : engine::Value();
+  const engine::Value text = plugin_ ? plugin_->call("GetUserInformation") : engine::Value();
   return text.isText() ? std::optional(text.text()) : std::nullopt;
 }
 
 Step OAuthService::Authenticate() {
   info("Starting Authentication...");
-  co_yield bridge.PerformAuthentication();
+  co_yield bridge_.PerformAuthentication();
   UpdateFromNative();
   if (GetUserInformation() && IsAuthenticationSuccessful())
     info("Authentication success");
@@ -115,7 +115,7 @@ Step OAuthService::Authenticate() {
 
 Step OAuthService::ExchangeToken() {
   info("Starting Token Exchange...");
-  co_yield bridge.PerformTokenExchange();
+  co_yield bridge_.PerformTokenExchange();
   UpdateFromNative();
   info(IsTokenExchangeSuccessful() ? "Token exchange success"
                                    : "Token exchange failed: " + GetTokenExchangeError().value_or(""));
@@ -123,95 +123,99 @@ Step OAuthService::ExchangeToken() {
 
 Step OAuthService::RefreshToken() {
   info("Starting Token Refresh...");
-  co_yield bridge.PerformTokenRefresh();
+  co_yield bridge_.PerformTokenRefresh();
   UpdateFromNative();
   info(IsTokenExchangeSuccessful() ? "Token refresh success"
                                    : "Token refresh failed: " + GetTokenExchangeError().value_or(""));
 }
 
 std::optional<std::string> OAuthService::GetAuthenticationError() const {
-  if (!stored.authenticationState || !stored.authenticationState->mAuthorizationException)
+  if (!stored_.authenticationState || !stored_.authenticationState->mAuthorizationException)
     return std::nullopt;
-  return stored.authenticationState->mAuthorizationException->error;
+  return stored_.authenticationState->mAuthorizationException->error;
 }
 
 AuthorizationErrorCode OAuthService::GetAuthorizationErrorCode() const {
-  if (!stored.authenticationState || !stored.authenticationState->mAuthorizationException)
+  if (!stored_.authenticationState || !stored_.authenticationState->mAuthorizationException)
     return AuthorizationErrorCode::NONE;
-  return AuthorizationErrorCode(stored.authenticationState->mAuthorizationException->code);
+  return AuthorizationErrorCode(stored_.authenticationState->mAuthorizationException->code);
 }
 
 void OAuthService::PushToNative() {
-  if (stored.authenticationState)
-    bridge.SetAuthorizationObject(JsonSerializer::Encode(*stored.authenticationState));
+  if (stored_.authenticationState)
+    bridge_.SetAuthorizationObject(JsonSerializer::Encode(*stored_.authenticationState));
 }
 
 void OAuthService::UpdateFromNative() {
-  const std::string json = bridge.GetAuthorizationObject();
+  const std::string json = bridge_.GetAuthorizationObject();
   std::shared_ptr<AuthenticationState> state;
   if (!json.empty())
     state = JsonSerializer::HashtableToObject<AuthenticationState>(
         JSON::MiniJsonExtensions::hashtableFromJson(json));
-  stored.authenticationState = state ? std::optional(*state) : std::nullopt;
-  storage->Save(stored);
+  stored_.authenticationState = state ? std::optional(*state) : std::nullopt;
+  storage_->Save(stored_);
 }
 
 void OAuthService::Delete() {
-  stored.authenticationState.reset();
-  storage->Save(stored);
-  bridge.SetAuthorizationObject(std::nullopt);
+  stored_.authenticationState.reset();
+  storage_->Save(stored_);
+  bridge_.SetAuthorizationObject(std::nullopt);
 }
 
 std::shared_ptr<GoogleUser> OAuthService::GetUserInformation() const {
-  const std::optional<std::string> json = bridge.GetUserInformation();
+  const std::optional<std::string> json = bridge_.GetUserInformation();
   if (!json) return nullptr;
   const auto information =
       JsonSerializer::HashtableToObject<UserInformation>(JSON::MiniJsonExtensions::hashtableFromJson(*json));
   if (!information) return nullptr;
   auto user = std::make_shared<GoogleUser>();
-  user->Id = information->subject, user->Email = information->email,
+  user->Id = information->subject;
+  user->Email = information->email;
   user->AccessToken = information->id_token;
-  user->DisplayName = information->name, user->FirstName = information->given_name;
+  user->DisplayName = information->name;
+  user->FirstName = information->given_name;
   user->LastName = information->family_name;
   return user;
 }
 
 void OAuthSignin::Initialize() {
-  if (service->HasOAuthData()) service->PushToNative();
-  initializeFiber->Start(EnsureInitialized());
+  if (service_->HasOAuthData()) service_->PushToNative();
+  initializeFiber_->Start(EnsureInitialized());
 }
 
 std::string OAuthSignin::GetRedirectUrl() const {
   std::string reversed;
-  for (std::size_t end = setupData.WebClientId.size();;) {
-    const std::size_t dot = end ? setupData.WebClientId.rfind('.', end - 1) : std::string::npos;
+  for (std::size_t end = setupData_.WebClientId.size();;) {
+    const std::size_t dot = end ? setupData_.WebClientId.rfind('.', end - 1) : std::string::npos;
     const std::size_t from = dot == std::string::npos ? 0 : dot + 1;
-    reversed += setupData.WebClientId.substr(from, end - from);
+    reversed += setupData_.WebClientId.substr(from, end - from);
     if (dot == std::string::npos) break;
-    reversed += '.', end = dot;
+    reversed += '.';
+    end = dot;
   }
   return reversed + ":/oauth2redirect";
 }
 
 Step OAuthSignin::EnsureInitialized() {
-  if (service->IsInitialized()) co_return;
+  if (service_->IsInitialized()) co_return;
   info("Initializing SDK...");
-  co_yield service->Initialize(
-      {setupData.OpenIdUrl, setupData.WebClientId, GetRedirectUrl(), setupData.Scopes});
-  if (!service->IsInitialized()) {
+  co_yield service_->Initialize(
+      {setupData_.OpenIdUrl, setupData_.WebClientId, GetRedirectUrl(), setupData_.Scopes});
+  if (!service_->IsInitialized()) {
     info("Sdk initialization failed");
     co_return;
   }
   info("Sdk initialization completed");
-  service->UpdateFromNative();
+  service_->UpdateFromNative();
 }
 
 RefreshResult OAuthSignin::TokenExchangeResult() const {
   using GoogleSynchronization::RefreshState;
   RefreshResult result;
-  result.Success = service->IsTokenExchangeSuccessful(), result.Error = service->GetTokenExchangeError();
-  result.GoogleUser = service->GetUserInformation();
-  if (service->GetAuthorizationErrorCode() == AuthorizationErrorCode::TOKEN_INVALID_GRANT)
+  result.Success = service_->IsTokenExchangeSuccessful();
+  result.Error = service_->GetTokenExchangeError();
+  result.GoogleUser = service_->GetUserInformation();
+  if (service_->GetAuthorizationErrorCode() == AuthorizationErrorCode::TOKEN_INVALID_GRANT)
     result.RefreshState = RefreshState::Revoked;
   else if (result.Success)
     result.RefreshState = RefreshState::Refreshed;
@@ -220,31 +224,31 @@ RefreshResult OAuthSignin::TokenExchangeResult() const {
 
 Step OAuthSignin::Login(EnumeratorResult<LoginResult> result) {
   co_yield EnsureInitialized();
-  if (!service->IsInitialized()) {
+  if (!service_->IsInitialized()) {
     result.set({{false, "Failed initializing SDK"}, nullptr});
     co_return;
   }
-  co_yield service->Authenticate();
-  if (!service->IsAuthenticationSuccessful()) {
-    result.set({{false, service->GetAuthenticationError()}, nullptr});
+  co_yield service_->Authenticate();
+  if (!service_->IsAuthenticationSuccessful()) {
+    result.set({{false, service_->GetAuthenticationError()}, nullptr});
     co_return;
   }
-  co_yield service->ExchangeToken();
+  co_yield service_->ExchangeToken();
   result.set(TokenExchangeResult());
 }
 
 Step OAuthSignin::RefreshLogin(EnumeratorResult<RefreshResult> result) {
   co_yield EnsureInitialized();
-  if (!service->IsInitialized() || !service->IsTokenExchangeSuccessful()) {
+  if (!service_->IsInitialized() || !service_->IsTokenExchangeSuccessful()) {
     result.set({{{false, "No refresh token"}, nullptr}, {}});
     co_return;
   }
-  co_yield service->RefreshToken();
+  co_yield service_->RefreshToken();
   result.set(TokenExchangeResult());
 }
 
 Step OAuthSignin::Logout(LogoutOptions, EnumeratorResult<LogoutResult> result) {
-  service->Delete();
+  service_->Delete();
   result.set({{true, std::nullopt}});
   co_return;
 }

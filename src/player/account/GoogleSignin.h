@@ -198,7 +198,7 @@ struct OAuthConfiguration {
 class JavaBridge {
  public:
   static constexpr const char* PluginClass = "com.quellar.oauth.OAuthPlugin";
-  explicit JavaBridge(std::shared_ptr<engine::device::Plugin> plugin) : plugin(std::move(plugin)) {}
+  explicit JavaBridge(std::shared_ptr<engine::device::Plugin> plugin) : plugin_(std::move(plugin)) {}
   Step InitializeSDK(OAuthConfiguration configuration);
   bool IsInitialized() const;
   Step PerformAuthentication();
@@ -210,7 +210,7 @@ class JavaBridge {
 
  private:
   Step CallAndWait(std::string method, engine::List arguments);
-  std::shared_ptr<engine::device::Plugin> plugin;  // none on a device without
+  std::shared_ptr<engine::device::Plugin> plugin_;  // none on a device without
 };
 
 class IOAuthService {
@@ -235,42 +235,42 @@ class IOAuthService {
 class OAuthService final : public IOAuthService {
  public:
   OAuthService(JavaBridge bridge, std::shared_ptr<ILocalStorageObject<AuthenticationStorageDTO>> storage)
-      : bridge(std::move(bridge)), storage(std::move(storage)), stored(this->storage->Load()) {}
+      : bridge_(std::move(bridge)), storage_(std::move(storage)), stored_(this->storage_->Load()) {}
   Step Initialize(OAuthConfiguration configuration) override {
-    return bridge.InitializeSDK(std::move(configuration));
+    return bridge_.InitializeSDK(std::move(configuration));
   }
-  bool IsInitialized() const override { return bridge.IsInitialized(); }
+  bool IsInitialized() const override { return bridge_.IsInitialized(); }
   Step Authenticate() override;
   bool IsAuthenticationSuccessful() const override {
-    return stored.authenticationState && stored.authenticationState->lastAuthorizationResponse;
+    return stored_.authenticationState && stored_.authenticationState->lastAuthorizationResponse;
   }
   std::optional<std::string> GetAuthenticationError() const override;
   Step ExchangeToken() override;
   Step RefreshToken() override;
   bool IsTokenExchangeSuccessful() const override {
-    return stored.authenticationState && stored.authenticationState->mLastTokenResponse;
+    return stored_.authenticationState && stored_.authenticationState->mLastTokenResponse;
   }
   std::optional<std::string> GetTokenExchangeError() const override {
     return IsTokenExchangeSuccessful() ? std::nullopt : GetAuthenticationError();
   }
   AuthorizationErrorCode GetAuthorizationErrorCode() const override;
-  bool HasOAuthData() const override { return stored.authenticationState.has_value(); }
+  bool HasOAuthData() const override { return stored_.authenticationState.has_value(); }
   void PushToNative() override;
   void UpdateFromNative() override;
   void Delete() override;
   std::shared_ptr<GoogleUser> GetUserInformation() const override;
 
  private:
-  JavaBridge bridge;
-  std::shared_ptr<ILocalStorageObject<AuthenticationStorageDTO>> storage;
-  AuthenticationStorageDTO stored;
+  JavaBridge bridge_;
+  std::shared_ptr<ILocalStorageObject<AuthenticationStorageDTO>> storage_;
+  AuthenticationStorageDTO stored_;
 };
 
 class OAuthSignin final : public IGoogleSignin {
  public:
   OAuthSignin(GoogleSigninSetupData setupData, std::unique_ptr<IOAuthService> service)
-      : setupData(std::move(setupData)), service(std::move(service)) {}
-  ~OAuthSignin() override { Fiber::TerminateIfAble(initializeFiber); }
+      : setupData_(std::move(setupData)), service_(std::move(service)) {}
+  ~OAuthSignin() override { Fiber::TerminateIfAble(initializeFiber_); }
   void Initialize();
   Step Login(EnumeratorResult<LoginResult> result) override;
   Step Logout(LogoutOptions options, EnumeratorResult<LogoutResult> result) override;
@@ -280,9 +280,9 @@ class OAuthSignin final : public IGoogleSignin {
  private:
   Step EnsureInitialized();
   RefreshResult TokenExchangeResult() const;
-  GoogleSigninSetupData setupData;
-  std::unique_ptr<IOAuthService> service;
-  std::shared_ptr<Fiber> initializeFiber = Fiber::Create();
+  GoogleSigninSetupData setupData_;
+  std::unique_ptr<IOAuthService> service_;
+  std::shared_ptr<Fiber> initializeFiber_ = Fiber::Create();
 };
 
 struct OAuthSigninFactory {

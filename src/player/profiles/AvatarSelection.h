@@ -28,21 +28,21 @@ class IAvatarSelectorWidgetController {
 class AvatarSelectorWidgetController final : public IAvatarSelectorWidgetController {
  public:
   AvatarSelectorWidgetController(IAvatarSelectorWidget* widget, IUserImagesUpdater& images)
-      : widget(widget), object_(widget->gameObject()), images(images) {}
-  bool IsSelected() const override { return object_ && widget->IsSelected(); }
+      : widget_(widget), object_(widget->gameObject()), images_(images) {}
+  bool IsSelected() const override { return object_ && widget_->IsSelected(); }
   void Setup(std::shared_ptr<Avatar> avatar) override;
-  void SetAsCurrent() override { widget->ShowCheckMark(); }
+  void SetAsCurrent() override { widget_->ShowCheckMark(); }
   void TearDown() override;
-  void Select() override { widget->Select(); }
-  void Deselect() override { widget->Deselect(); }
-  const std::shared_ptr<Avatar>& GetAvatar() const override { return avatar; }
-  IAvatarSelectorWidget* GetAvatarSelectorWidget() const override { return widget; }
+  void Select() override { widget_->Select(); }
+  void Deselect() override { widget_->Deselect(); }
+  const std::shared_ptr<Avatar>& GetAvatar() const override { return avatar_; }
+  IAvatarSelectorWidget* GetAvatarSelectorWidget() const override { return widget_; }
 
  private:
-  IAvatarSelectorWidget* widget;
+  IAvatarSelectorWidget* widget_;
   Ref<engine::Object> object_;  // of the widget
-  IUserImagesUpdater& images;
-  std::shared_ptr<Avatar> avatar;
+  IUserImagesUpdater& images_;
+  std::shared_ptr<Avatar> avatar_;
   engine::ScopedToken pressed_;
 };
 
@@ -68,19 +68,19 @@ class AvatarSelectionController final : public IAvatarSelectionController {
  public:
   AvatarSelectionController(IProfileWidgetControllersFactory& factory, const IProfileAvatars& avatars,
                             const IAccount& account)
-      : factory(factory), avatars(avatars), account(account) {}
+      : factory_(factory), avatars_(avatars), account_(account) {}
   void Setup() override;
   void TearDown() override;
-  bool HasAnyAvatars() const override { return !avatars.GetAllAvatarSprites().empty(); }
+  bool HasAnyAvatars() const override { return !avatars_.GetAllAvatarSprites().empty(); }
   void ShowAvatarsInGrid(const std::function<void(const Widgets&)>& handleGridWidgets) override;
   std::shared_ptr<Avatar> GetSelectedAvatar() const override;
 
  private:
   void Add(std::shared_ptr<Avatar> avatar);
-  IProfileWidgetControllersFactory& factory;
-  const IProfileAvatars& avatars;
-  const IAccount& account;
-  std::vector<std::shared_ptr<IAvatarSelectorWidgetController>> cells;
+  IProfileWidgetControllersFactory& factory_;
+  const IProfileAvatars& avatars_;
+  const IAccount& account_;
+  std::vector<std::shared_ptr<IAvatarSelectorWidgetController>> cells_;
 };
 
 }  // namespace QuellarModules::ProfileViews

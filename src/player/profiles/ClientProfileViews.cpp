@@ -53,8 +53,8 @@ void AvatarGrid::Take(const Ref<engine::Object>& grid, const Widgets& widgets) {
     object->place()->setParent(grid->place());
     object->setLayer(grid->layer(), true);
     widget->GetUserImageWidget()->UseAvatarSpecificBackgroundImage();
-    widget->Pressed.add([this] { isAnySelected = true; });
-    if (widget->IsSelected()) isAnySelected = true;
+    widget->Pressed.add([this] { isAnySelected_ = true; });
+    if (widget->IsSelected()) isAnySelected_ = true;
   }
 }
 
@@ -73,8 +73,8 @@ void ProfileEditView::frame() {
   enableIf(longEnough(input->text()) && avatars_.IsAnySelected(), *confirm);
 }
 void ProfileEditView::SetAsEditOrCreate(bool isEdit) {
-  isEditing = isEdit;
-  confirm->SetAllLabelsText(L::Get(isEditing ? "Edit" : "Create"));
+  isEditing_ = isEdit;
+  confirm->SetAllLabelsText(L::Get(isEditing_ ? "Edit" : "Create"));
 }
 
 void ClientEditProfileButton::created() {

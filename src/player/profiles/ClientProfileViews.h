@@ -32,10 +32,10 @@ class ProfileCreateNameView final : public engine::Component, public IProfileCre
 class AvatarGrid {
  public:
   void Take(const Ref<engine::Object>& grid, const Widgets& widgets);
-  bool IsAnySelected() const { return isAnySelected; }
+  bool IsAnySelected() const { return isAnySelected_; }
 
  private:
-  bool isAnySelected = false;
+  bool isAnySelected_ = false;
 };
 
 class ProfileCreateAvatarView final : public engine::Component, public IProfileCreateAvatarView {
@@ -66,9 +66,15 @@ class ProfileEditView final : public engine::Component, public IProfileEditView 
   void SetAsEditOrCreate(bool isEdit) override;
   void SetTitleLabel(const std::string& text) override { title->setText(text); }
   void SetProfileNameInput(const std::string& name) override { input->setText(name); }
-  void ShowGrid() override { missingAvatars->setActive(false), grid->setActive(true); }
+  void ShowGrid() override {
+    missingAvatars->setActive(false);
+    grid->setActive(true);
+  }
   void SetCloseButtonActive(bool active) override { close.button->setActive(active); }
-  void ShowMissingAvatars() override { missingAvatars->setActive(true), grid->setActive(false); }
+  void ShowMissingAvatars() override {
+    missingAvatars->setActive(true);
+    grid->setActive(false);
+  }
   std::string GetTypedName() const override { return input->text(); }
   void HandleGridWidgets(const Widgets& widgets) override { avatars_.Take(grid, widgets); }
   Ref<engine::Text> title;
@@ -79,7 +85,7 @@ class ProfileEditView final : public engine::Component, public IProfileEditView 
 
  private:
   AvatarGrid avatars_;
-  bool isEditing = false;
+  bool isEditing_ = false;
 };
 
 class ClientEditProfileButton final : public EditProfileButton {

@@ -31,23 +31,23 @@ const AvatarFrame& AvatarFrameContainer::GetAvatarFrame(const std::string& id) c
 }
 
 const IAvatarSprite* AvatarSpriteProvider::GetAvatarSprite(const std::string& id) const {
-  return assets.AreAssetsReady() ? assets.GetAvatarSpriteContainer()->GetAvatarSpriteAs<IAvatarSprite>(id)
-                                 : nullptr;
+  return assets_.AreAssetsReady() ? assets_.GetAvatarSpriteContainer()->GetAvatarSpriteAs<IAvatarSprite>(id)
+                                  : nullptr;
 }
 
 std::vector<const IAvatarSprite*> AvatarSpriteProvider::GetAllAvatarSprites() const {
-  if (!assets.AreAssetsReady()) return {};
-  return assets.GetAvatarSpriteContainer()->GetAllAvatarSpritesAs<IAvatarSprite>();
+  if (!assets_.AreAssetsReady()) return {};
+  return assets_.GetAvatarSpriteContainer()->GetAllAvatarSpritesAs<IAvatarSprite>();
 }
 
 std::vector<const IAvatarFrame*> ProfileAvatars::GetAllAvatarFrames() const {
   std::vector<const IAvatarFrame*> all;
-  for (const AvatarFrame& one : frames.GetAllAvatarFrames()) all.push_back(&one);
+  for (const AvatarFrame& one : frames_.GetAllAvatarFrames()) all.push_back(&one);
   return all;
 }
 
 Step ProfileAvatarProvider::UpdateUserImage(std::string id, UserImages::IUserImageWidget* widget) {
-  if (const IAvatarSprite* sprite = sprites.GetAvatarSprite(id))
+  if (const IAvatarSprite* sprite = sprites_.GetAvatarSprite(id))
     widget->ShowSprite(*sprite);
   else
     widget->ShowDefault();
@@ -56,29 +56,29 @@ Step ProfileAvatarProvider::UpdateUserImage(std::string id, UserImages::IUserIma
 
 void ProfileAvatarProvider::UpdateUserImageFrame(const std::string& frameId,
                                                  UserImages::IUserImageWidget& widget) {
-  widget.ShowFrame(frames.GetAvatarFrame(frameId).frameObject.get());
+  widget.ShowFrame(frames_.GetAvatarFrame(frameId).frameObject.get());
 }
 
 void AvatarFrameRequirementRepository::AddFrameRequirement(IAvatarFrameRequirement* requirement) {
-  requirements.push_back(requirement);
+  requirements_.push_back(requirement);
   requirement->AvatarFrameRequirementChanged.add([this](const std::string& frameId, bool met) {
     if (IsRequirementMet(frameId) == met) AvatarFrameRequirementChanged(frameId, met);
   });
 }
 
 bool AvatarFrameRequirementRepository::HasRequirement(const std::string& id) const {
-  return std::any_of(requirements.begin(), requirements.end(),
+  return std::any_of(requirements_.begin(), requirements_.end(),
                      [&](auto* one) { return one->FrameID() == id; });
 }
 
 bool AvatarFrameRequirementRepository::IsRequirementMet(const std::string& id) const {
-  return std::all_of(requirements.begin(), requirements.end(),
+  return std::all_of(requirements_.begin(), requirements_.end(),
                      [&](auto* one) { return one->FrameID() != id || one->IsRequirementMet(); });
 }
 
 AvatarFrameAccessibility::AvatarFrameAccessibility(IAvatarFrameRequirementRepository& requirements,
                                                    const IProfileAvatars& avatars)
-    : requirements(requirements) {
+    : requirements_(requirements) {
   requirements.AvatarFrameRequirementChanged.add([this, &avatars](const std::string& id, bool) {
     const auto all = avatars.GetAllAvatarFrames();
     if (std::any_of(all.begin(), all.end(), [&](const IAvatarFrame* one) { return one->Id() == id; }))

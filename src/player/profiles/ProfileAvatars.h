@@ -132,12 +132,12 @@ class IAvatarSpriteProvider {
 };
 class AvatarSpriteProvider final : public IAvatarSpriteProvider {
  public:
-  explicit AvatarSpriteProvider(const IProfileAvatarAssetsFactory& assets) : assets(assets) {}
+  explicit AvatarSpriteProvider(const IProfileAvatarAssetsFactory& assets) : assets_(assets) {}
   const IAvatarSprite* GetAvatarSprite(const std::string& id) const override;
   std::vector<const IAvatarSprite*> GetAllAvatarSprites() const override;
 
  private:
-  const IProfileAvatarAssetsFactory& assets;
+  const IProfileAvatarAssetsFactory& assets_;
 };
 class IAvatarFrameProvider {
  public:
@@ -148,19 +148,19 @@ class IAvatarFrameProvider {
 };
 class AvatarFrameProvider final : public IAvatarFrameProvider {
  public:
-  explicit AvatarFrameProvider(const IProfileAvatarAssetsFactory& assets) : assets(assets) {}
+  explicit AvatarFrameProvider(const IProfileAvatarAssetsFactory& assets) : assets_(assets) {}
   const AvatarFrame& GetAvatarFrame(const std::string& id) const override {
-    return assets.GetAvatarFrameContainer()->GetAvatarFrame(id);
+    return assets_.GetAvatarFrameContainer()->GetAvatarFrame(id);
   }
   const AvatarFrame& GetDefaultAvatarFrame() const override {
-    return assets.GetAvatarFrameContainer()->GetDefaultAvatarFrame();
+    return assets_.GetAvatarFrameContainer()->GetDefaultAvatarFrame();
   }
   const std::vector<AvatarFrame>& GetAllAvatarFrames() const override {
-    return assets.GetAvatarFrameContainer()->GetAllAvatarFrames();
+    return assets_.GetAvatarFrameContainer()->GetAllAvatarFrames();
   }
 
  private:
-  const IProfileAvatarAssetsFactory& assets;
+  const IProfileAvatarAssetsFactory& assets_;
 };
 
 class IProfileAvatars {
@@ -172,15 +172,15 @@ class IProfileAvatars {
 class ProfileAvatars final : public IProfileAvatars {
  public:
   ProfileAvatars(const IAvatarSpriteProvider& sprites, const IAvatarFrameProvider& frames)
-      : sprites(sprites), frames(frames) {}
+      : sprites_(sprites), frames_(frames) {}
   std::vector<const IAvatarSprite*> GetAllAvatarSprites() const override {
-    return sprites.GetAllAvatarSprites();
+    return sprites_.GetAllAvatarSprites();
   }
   std::vector<const IAvatarFrame*> GetAllAvatarFrames() const override;
 
  private:
-  const IAvatarSpriteProvider& sprites;
-  const IAvatarFrameProvider& frames;
+  const IAvatarSpriteProvider& sprites_;
+  const IAvatarFrameProvider& frames_;
 };
 
 // Brings faces and frames of the type "game" into images.
@@ -188,15 +188,15 @@ class ProfileAvatarProvider final : public UserImages::IUserImageProvider,
                                     public UserImages::IUserImageFrameProvider {
  public:
   ProfileAvatarProvider(const IAvatarSpriteProvider& sprites, const IAvatarFrameProvider& frames)
-      : sprites(sprites), frames(frames) {}
+      : sprites_(sprites), frames_(frames) {}
   std::string Type() const override { return "game"; }
   Step UpdateUserImage(std::string id, UserImages::IUserImageWidget* widget) override;
   bool SupportsFrame(const std::string&) const override { return true; }  // the default at the least
   void UpdateUserImageFrame(const std::string& frameId, UserImages::IUserImageWidget& widget) override;
 
  private:
-  const IAvatarSpriteProvider& sprites;
-  const IAvatarFrameProvider& frames;
+  const IAvatarSpriteProvider& sprites_;
+  const IAvatarFrameProvider& frames_;
 };
 
 // --- frames that must be earned; the game asks for none yet -----------------------------------------------
@@ -223,7 +223,7 @@ class AvatarFrameRequirementRepository final : public IAvatarFrameRequirementRep
   bool IsRequirementMet(const std::string& id) const override;
 
  private:
-  std::vector<IAvatarFrameRequirement*> requirements;
+  std::vector<IAvatarFrameRequirement*> requirements_;
 };
 class IAvatarFrameAccessibility {
  public:
@@ -235,11 +235,11 @@ class AvatarFrameAccessibility final : public IAvatarFrameAccessibility {
  public:
   AvatarFrameAccessibility(IAvatarFrameRequirementRepository& requirements, const IProfileAvatars& avatars);
   bool IsAvatarFrameAccessible(const std::string& id) const override {
-    return !requirements.HasRequirement(id) || requirements.IsRequirementMet(id);
+    return !requirements_.HasRequirement(id) || requirements_.IsRequirementMet(id);
   }
 
  private:
-  IAvatarFrameRequirementRepository& requirements;
+  IAvatarFrameRequirementRepository& requirements_;
 };
 
 // Components that show faces by themselves are given the container when they wake.
@@ -254,13 +254,13 @@ class AvatarSpriteContainerLifecycleHandler final
     : public ComponentLifecycleHandler<IInjectAvatarSpriteContainer> {
  public:
   explicit AvatarSpriteContainerLifecycleHandler(const IProfileAvatarAssetsFactory& assets)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), assets(assets) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), assets_(assets) {}
   void InitializeComponent(IInjectAvatarSpriteContainer* component) override {
-    if (assets.AreAssetsReady()) component->InjectAvatarSpriteContainer(assets.GetAvatarSpriteContainer());
+    if (assets_.AreAssetsReady()) component->InjectAvatarSpriteContainer(assets_.GetAvatarSpriteContainer());
   }
 
  private:
-  const IProfileAvatarAssetsFactory& assets;
+  const IProfileAvatarAssetsFactory& assets_;
 };
 
 struct ProfileAvatarsSystem {

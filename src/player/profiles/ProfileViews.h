@@ -99,14 +99,14 @@ class CommandFactory final : public ICommandFactory {
  public:
   CommandFactory(IAccount& account, ISharedViewControllersFactory& dialogs,
                  const IErrorMessageProvider& messages)
-      : account(account), dialogs(dialogs), messages(messages) {}
+      : account_(account), dialogs_(dialogs), messages_(messages) {}
   std::shared_ptr<IUpdateProfileCommand> CreateUpdateProfileCommand(std::string profileName,
                                                                     std::shared_ptr<Avatar> avatar) override;
 
  private:
-  IAccount& account;
-  ISharedViewControllersFactory& dialogs;
-  const IErrorMessageProvider& messages;
+  IAccount& account_;
+  ISharedViewControllersFactory& dialogs_;
+  const IErrorMessageProvider& messages_;
 };
 
 class IProfileCreateViewController {
@@ -135,12 +135,12 @@ class IProfileViews {
 };
 class ProfileViews final : public IProfileViews {
  public:
-  explicit ProfileViews(IProfileViewControllersFactory& factory) : factory(factory) {}
+  explicit ProfileViews(IProfileViewControllersFactory& factory) : factory_(factory) {}
   Step ShowCreateView(EnumeratorResult<bool> result) override;
   Step ShowEditView(EnumeratorResult<bool> result) override;
 
  private:
-  IProfileViewControllersFactory& factory;
+  IProfileViewControllersFactory& factory_;
 };
 
 // --- the button that opens the edit view ------------------------------------------------------------------
@@ -165,17 +165,17 @@ class EditProfileButtonController final : public IEditProfileButtonController {
   EditProfileButtonController(IAccount& account, IProfileViews& views, ISharedViewControllersFactory& dialogs,
                               const IErrorMessageProvider& messages,
                               const IInternetConnectionStatus& connection)
-      : account(account), views(views), dialogs(dialogs), messages(messages), connection(connection) {}
-  bool CanShowButton() const override { return account.HasValidProfile(); }
+      : account_(account), views_(views), dialogs_(dialogs), messages_(messages), connection_(connection) {}
+  bool CanShowButton() const override { return account_.HasValidProfile(); }
   void HandleButtonClick() override;
 
  private:
-  IAccount& account;
-  IProfileViews& views;
-  ISharedViewControllersFactory& dialogs;
-  const IErrorMessageProvider& messages;
-  const IInternetConnectionStatus& connection;
-  std::shared_ptr<Fiber> editFiber = Fiber::Create(), errorFiber = Fiber::Create();
+  IAccount& account_;
+  IProfileViews& views_;
+  ISharedViewControllersFactory& dialogs_;
+  const IErrorMessageProvider& messages_;
+  const IInternetConnectionStatus& connection_;
+  std::shared_ptr<Fiber> editFiber_ = Fiber::Create(), errorFiber_ = Fiber::Create();
 };
 
 struct ProfileViewsSystem {

@@ -39,9 +39,9 @@ IFakeProfilesDatabase* AssetModel::GetFakeProfilesDatabase() {
 OpponentProfilePicker::OpponentProfilePicker(IAssetModel& assets, MainLevels::IMainLevelProvider& levels,
                                              ILevelSessionEvents& sessions,
                                              IMainProgressionModel& progression)
-    : assets(assets), levels(levels) {
+    : assets_(assets), levels_(levels) {
   sessions.AttemptStarted.add([this](const auto&) {
-    if (!opponent) FindNextOpponent();
+    if (!opponent_) FindNextOpponent();
   });
   sessions.FinalResult.add([this](const ILevelSessionData& session) {
     if (!session.CompletedLevel()) FindNextOpponent();
@@ -50,64 +50,64 @@ OpponentProfilePicker::OpponentProfilePicker(IAssetModel& assets, MainLevels::IM
 }
 
 void OpponentProfilePicker::FindNextOpponent() {
-  BoardEngine::LevelAsset* level = levels.TryGetCurrentLevel();
+  BoardEngine::LevelAsset* level = levels_.TryGetCurrentLevel();
   if (!level) return;
   const auto* duel = level->LevelData()->GetData<DunmereGameBoard::PvpLevelData>();
   if (!duel || !duel->IsActive) return;
-  const std::string before = opponent ? opponent->Avatar().Id : std::string();
-  if (auto next = assets.GetFakeProfilesDatabase()->GetRandomProfileBut(before)) opponent = next;
+  const std::string before = opponent_ ? opponent_->Avatar().Id : std::string();
+  if (auto next = assets_.GetFakeProfilesDatabase()->GetRandomProfileBut(before)) opponent_ = next;
 }
 
 void AvatarDisplayerUtility::Show(IUserImageWidget* userImageWidget, const std::string& avatarId) {
   if (auto* shows =
           dynamic_cast<QuellarModules::ProfileAvatars::IInjectAvatarSpriteContainer*>(userImageWidget))
-    shows->InjectAvatarSpriteContainer(assets.GetAvatarSpriteContainer());
-  controllers.CreateUserImageWidgetController(userImageWidget)->Update({"game", avatarId, ""});
+    shows->InjectAvatarSpriteContainer(assets_.GetAvatarSpriteContainer());
+  controllers_.CreateUserImageWidgetController(userImageWidget)->Update({"game", avatarId, ""});
 }
 
 void OpponentProfileWidgetController::InitializeComponent(OpponentProfileWidget* widget) {
-  const std::shared_ptr<IProfile> opponent = picker.OpponentProfile();
+  const std::shared_ptr<IProfile> opponent = picker_.OpponentProfile();
   if (!opponent) return;  // it keeps its authored look
-  displayer.Show(widget->UserImageWidget(), opponent->Avatar().Id);
+  displayer_.Show(widget->UserImageWidget(), opponent->Avatar().Id);
   widget->SetName(opponent->Name());
 }
 
 void PlayerProfileWidgetController::InitializeComponent(PlayerProfileWidget* widget) {
-  if (!account.HasValidProfile()) return;
-  const std::shared_ptr<IProfile> player = account.GetProfile();
-  displayer.Show(widget->UserImageWidget(), player->Avatar().Id);
+  if (!account_.HasValidProfile()) return;
+  const std::shared_ptr<IProfile> player = account_.GetProfile();
+  displayer_.Show(widget->UserImageWidget(), player->Avatar().Id);
   widget->SetName(player->Name());
 }
 
 EditablePlayerProfileWidgetController::EditablePlayerProfileWidgetController(
     IProfileViews& views, const IAccount& account, IAvatarDisplayerUtility& displayer, IProfileEvents& events)
     : ComponentLifecycleHandler(InitializationTiming::Creation),
-      views(views),
-      account(account),
-      displayer(displayer),
-      events(events) {
+      views_(views),
+      account_(account),
+      displayer_(displayer),
+      events_(events) {
   events.ProfileUpdated.add([this] { ShowAvatar(); });
   views.EditViewClosed.add([this] { ShowAvatar(); });
 }
 
 void EditablePlayerProfileWidgetController::InitializeComponent(EditablePlayerProfileWidget* one) {
-  widget = one;
+  widget_ = one;
   one->button->clicked.add([this] {
-    if (fiber->IsTerminated()) fiber->Start(Clicked());
+    if (fiber_->IsTerminated()) fiber_->Start(Clicked());
   });
   ShowAvatar();
 }
 
 void EditablePlayerProfileWidgetController::ShowAvatar() {
-  if (widget) displayer.Show(widget->userImageWidget.get(), account.GetProfile()->Avatar().Id);
+  if (widget_) displayer_.Show(widget_->userImageWidget.get(), account_.GetProfile()->Avatar().Id);
 }
 
 Step EditablePlayerProfileWidgetController::Clicked() {
-  if (account.HasValidProfile()) {
-    co_yield views.ShowEditView({});
+  if (account_.HasValidProfile()) {
+    co_yield views_.ShowEditView({});
   } else {
-    co_yield views.ShowCreateView({});
-    events.InvokeProfileUpdated();
+    co_yield views_.ShowCreateView({});
+    events_.InvokeProfileUpdated();
   }
 }
 
@@ -116,20 +116,20 @@ ProfileCreationEnforcer::ProfileCreationEnforcer(IMainProgressionModel& progress
                                                  IProfileEvents& events, const IAccount& account,
                                                  IViewStack& viewStack,
                                                  const IInputController& inputController)
-    : views(views), events(events), viewStack(viewStack), inputController(inputController) {
+    : views_(views), events_(events), viewStack_(viewStack), inputController_(inputController) {
   progression.ProgressChanged.add([this, &progression, &account, progressionAtWhichToForceProfileCreation] {
     if (progression.Progress() < progressionAtWhichToForceProfileCreation || account.HasValidProfile())
       return;
-    if (fiber->IsTerminated()) fiber->Start(Force());  // once, however often the progress changes meanwhile
+    if (fiber_->IsTerminated()) fiber_->Start(Force());  // once, however often the progress changes meanwhile
   });
 }
 
 Step ProfileCreationEnforcer::Force() {
   // Not while a chest opens there.
-  while (!dynamic_cast<MainScreen::MainView*>(viewStack.TopView()) || !inputController.InputEnabled())
+  while (!dynamic_cast<MainScreen::MainView*>(viewStack_.TopView()) || !inputController_.InputEnabled())
     co_yield nullptr;
-  co_yield views.ShowCreateView({});
-  events.InvokeProfileUpdated();
+  co_yield views_.ShowCreateView({});
+  events_.InvokeProfileUpdated();
 }
 
 }  // namespace Dunmere::PvpProfiles

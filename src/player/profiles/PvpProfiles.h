@@ -62,13 +62,13 @@ class OpponentProfilePicker final : public IOpponentProfilePicker {
  public:
   OpponentProfilePicker(IAssetModel& assets, MainLevels::IMainLevelProvider& levels,
                         ILevelSessionEvents& sessions, IMainProgressionModel& progression);
-  std::shared_ptr<IProfile> OpponentProfile() const override { return opponent; }
+  std::shared_ptr<IProfile> OpponentProfile() const override { return opponent_; }
 
  private:
   void FindNextOpponent();
-  IAssetModel& assets;
-  MainLevels::IMainLevelProvider& levels;
-  std::shared_ptr<IProfile> opponent;
+  IAssetModel& assets_;
+  MainLevels::IMainLevelProvider& levels_;
+  std::shared_ptr<IProfile> opponent_;
 };
 
 class IProfileEvents {
@@ -88,12 +88,12 @@ class AvatarDisplayerUtility final : public IAvatarDisplayerUtility {
  public:
   AvatarDisplayerUtility(const IProfileAvatarAssetsFactory& assets,
                          IUserImageWidgetControllerFactory& controllers)
-      : assets(assets), controllers(controllers) {}
+      : assets_(assets), controllers_(controllers) {}
   void Show(IUserImageWidget* userImageWidget, const std::string& avatarId) override;
 
  private:
-  const IProfileAvatarAssetsFactory& assets;
-  IUserImageWidgetControllerFactory& controllers;
+  const IProfileAvatarAssetsFactory& assets_;
+  IUserImageWidgetControllerFactory& controllers_;
 };
 
 // --- on the screen ----------------------------------------------------------------------------------------
@@ -121,22 +121,22 @@ class EditablePlayerProfileWidget final : public engine::Component {
 class OpponentProfileWidgetController final : public ComponentLifecycleHandler<OpponentProfileWidget> {
  public:
   OpponentProfileWidgetController(const IOpponentProfilePicker& picker, IAvatarDisplayerUtility& displayer)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), picker(picker), displayer(displayer) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), picker_(picker), displayer_(displayer) {}
   void InitializeComponent(OpponentProfileWidget* widget) override;
 
  private:
-  const IOpponentProfilePicker& picker;
-  IAvatarDisplayerUtility& displayer;
+  const IOpponentProfilePicker& picker_;
+  IAvatarDisplayerUtility& displayer_;
 };
 class PlayerProfileWidgetController final : public ComponentLifecycleHandler<PlayerProfileWidget> {
  public:
   PlayerProfileWidgetController(const IAccount& account, IAvatarDisplayerUtility& displayer)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), account(account), displayer(displayer) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), account_(account), displayer_(displayer) {}
   void InitializeComponent(PlayerProfileWidget* widget) override;
 
  private:
-  const IAccount& account;
-  IAvatarDisplayerUtility& displayer;
+  const IAccount& account_;
+  IAvatarDisplayerUtility& displayer_;
 };
 class IProfileCreationController {
  protected:
@@ -153,12 +153,12 @@ class EditablePlayerProfileWidgetController final
  private:
   void ShowAvatar();
   Step Clicked();
-  IProfileViews& views;
-  const IAccount& account;
-  IAvatarDisplayerUtility& displayer;
-  IProfileEvents& events;
-  Ref<EditablePlayerProfileWidget> widget;
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  IProfileViews& views_;
+  const IAccount& account_;
+  IAvatarDisplayerUtility& displayer_;
+  IProfileEvents& events_;
+  Ref<EditablePlayerProfileWidget> widget_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 
 class ProfileCreationEnforcer final {
@@ -170,11 +170,11 @@ class ProfileCreationEnforcer final {
 
  private:
   Step Force();
-  IProfileViews& views;
-  IProfileEvents& events;
-  IViewStack& viewStack;
-  const IInputController& inputController;
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  IProfileViews& views_;
+  IProfileEvents& events_;
+  IViewStack& viewStack_;
+  const IInputController& inputController_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 
 }  // namespace Dunmere::PvpProfiles

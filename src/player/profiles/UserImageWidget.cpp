@@ -17,31 +17,34 @@ void UserImageWidget::fields(Fields& f) {
 }
 
 void UserImageWidget::Show(bool on, const Ref<engine::Object>& bottom, const Ref<engine::Object>& top) {
-  bottom->setActive(on), top->setActive(on);
+  bottom->setActive(on);
+  top->setActive(on);
 }
 
 void UserImageWidget::ShowOnly(bool loading, bool defaultAvatar, bool sprite, bool texture) {
-  loadingImagePivot->setActive(loading), defaultAvatarPivot->setActive(defaultAvatar);
-  spriteIcon->object()->setActive(sprite), textureIcon->object()->setActive(texture);
+  loadingImagePivot->setActive(loading);
+  defaultAvatarPivot->setActive(defaultAvatar);
+  spriteIcon->object()->setActive(sprite);
+  textureIcon->object()->setActive(texture);
 }
 
 void UserImageWidget::UseAvatarSpecificBackgroundImage() {
-  if (avatarId.empty()) {
+  if (avatarId_.empty()) {
     UseDefaultHighlightBackgroundImage();
     wantsOwnBackground_ = true;
     return;
   }
   if (!container_) return;
-  if (auto* own = container_->GetAvatarBackgroundSpriteAs<IAvatarBackgroundSpriteForCanvasUI>(avatarId);
+  if (auto* own = container_->GetAvatarBackgroundSpriteAs<IAvatarBackgroundSpriteForCanvasUI>(avatarId_);
       own && own->BackgroundSprite())
     avatarBackground->setSprite(own->BackgroundSprite());
 }
 
 void UserImageWidget::ShowSprite(const IAvatarSprite& avatarSprite) {
-  avatarId = avatarSprite.Id();
+  avatarId_ = avatarSprite.Id();
   if (std::exchange(wantsOwnBackground_, false)) UseAvatarSpecificBackgroundImage();
   if (!container_) return;
-  const auto* found = container_->GetAvatarSpriteAs<IAvatarSpriteForCanvasUI>(avatarId);
+  const auto* found = container_->GetAvatarSpriteAs<IAvatarSpriteForCanvasUI>(avatarId_);
   if (!found) return;
   spriteIcon->setSprite(found->Sprite());
   ShowOnly(false, false, true, false);

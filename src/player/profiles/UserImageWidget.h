@@ -46,7 +46,7 @@ class UserImageWidget final : public engine::Component,
   static void Show(bool on, const Ref<engine::Object>& bottom, const Ref<engine::Object>& top);
   void ShowOnly(bool loading, bool defaultAvatar, bool sprite, bool texture);
   const IAvatarSpriteContainer* container_ = nullptr;
-  std::string avatarId;
+  std::string avatarId_;
   bool wantsOwnBackground_ = false;
 };
 
@@ -73,8 +73,14 @@ class AvatarSelectorWidget final : public engine::Component, public IAvatarSelec
   bool IsSelected() const override { return selected_; }
   void ShowCheckMark() override { checkMark->setActive(true); }
   void HideCheckMark() override { checkMark->setActive(false); }
-  void Select() override { selected_ = true, userImageWidget->ShowSelectedFrame(); }
-  void Deselect() override { selected_ = false, userImageWidget->HideSelectedFrame(); }
+  void Select() override {
+    selected_ = true;
+    userImageWidget->ShowSelectedFrame();
+  }
+  void Deselect() override {
+    selected_ = false;
+    userImageWidget->HideSelectedFrame();
+  }
   IUserImageWidget* GetUserImageWidget() const override { return userImageWidget.get(); }
 
   Ref<engine::Object> checkMark;

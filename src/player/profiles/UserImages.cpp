@@ -8,13 +8,13 @@ namespace QuellarModules::UserImages {
 BUILDER(UserImagesSystemBuilder)
 
 IUserImageProvider* UserImageProviderRegistry::GetProvider(const std::string& providerType) const {
-  for (IUserImageProvider* one : providers)
+  for (IUserImageProvider* one : providers_)
     if (one->Type() == providerType) return one;
   return nullptr;
 }
 
 IUserImageFrameProvider* UserImageFrameProviderRegistry::GetProvider(const std::string& frameId) const {
-  for (IUserImageFrameProvider* one : providers)
+  for (IUserImageFrameProvider* one : providers_)
     if (one->SupportsFrame(frameId)) return one;
   return nullptr;
 }
@@ -22,41 +22,41 @@ IUserImageFrameProvider* UserImageFrameProviderRegistry::GetProvider(const std::
 UserImageWidgetController::UserImageWidgetController(const IUserImageProviderRegistry& images,
                                                      const IUserImageFrameProviderRegistry& frames,
                                                      IUserImageWidget* widget)
-    : images(images), frames(frames), widget(widget), object_(widget->gameObject()) {}
+    : images_(images), frames_(frames), widget_(widget), object_(widget->gameObject()) {}
 
 void UserImageWidgetController::Update(const UserImageUpdateParameters& parameters) {
   if (!object_) return;
-  if (IUserImageProvider* provider = images.GetProvider(parameters.ImageType))
-    fiber->Start(FiberHelper::RunWhile(provider->UpdateUserImage(parameters.ImageId, widget),
-                                       [object = object_] { return bool(object); }));
+  if (IUserImageProvider* provider = images_.GetProvider(parameters.ImageType))
+    fiber_->Start(FiberHelper::RunWhile(provider->UpdateUserImage(parameters.ImageId, widget_),
+                                        [object = object_] { return bool(object); }));
   else
-    widget->ShowDefault();
-  if (IUserImageFrameProvider* provider = frames.GetProvider(parameters.ImageFrameId))
-    provider->UpdateUserImageFrame(parameters.ImageFrameId, *widget);
+    widget_->ShowDefault();
+  if (IUserImageFrameProvider* provider = frames_.GetProvider(parameters.ImageFrameId))
+    provider->UpdateUserImageFrame(parameters.ImageFrameId, *widget_);
 }
 
 IUserImageWidgetController& UserImageWidgetControllerRepository::CreateController(IUserImageWidget* widget) {
-  return *(controllers[widget] = factory.CreateUserImageWidgetController(widget));
+  return *(controllers_[widget] = factory_.CreateUserImageWidgetController(widget));
 }
 
 IUserImageWidgetController* UserImageWidgetControllerRepository::GetController(
     IUserImageWidget* widget) const {
-  auto found = controllers.find(widget);
-  return found == controllers.end() ? nullptr : found->second.get();
+  auto found = controllers_.find(widget);
+  return found == controllers_.end() ? nullptr : found->second.get();
 }
 
 void UserImagesUpdater::UpdateUserImageWidget(const UserImageUpdateParameters& parameters,
                                               IUserImageWidget* widget) {
   if (!widget) return;
-  IUserImageWidgetController* controller = controllers.GetController(widget);
-  (controller ? *controller : controllers.CreateController(widget)).Update(parameters);
+  IUserImageWidgetController* controller = controllers_.GetController(widget);
+  (controller ? *controller : controllers_.CreateController(widget)).Update(parameters);
 }
 
 void UserImagesUpdater::NotifyUserImageWidgetRemoved(IUserImageWidget* widget) {
-  IUserImageWidgetController* controller = controllers.GetController(widget);
+  IUserImageWidgetController* controller = controllers_.GetController(widget);
   if (!controller) return;
   controller->CancelUpdate();
-  controllers.RemoveController(widget);
+  controllers_.RemoveController(widget);
 }
 
 UserImagesSystem UserImagesSystemBuilder::Build() {

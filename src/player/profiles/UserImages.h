@@ -71,19 +71,19 @@ class IUserImageFrameProviderRegistry {
 };
 class UserImageProviderRegistry final : public IUserImageProviderRegistry {
  public:
-  void Register(IUserImageProvider* provider) override { providers.push_back(provider); }
+  void Register(IUserImageProvider* provider) override { providers_.push_back(provider); }
   IUserImageProvider* GetProvider(const std::string& providerType) const override;
 
  private:
-  std::vector<IUserImageProvider*> providers;
+  std::vector<IUserImageProvider*> providers_;
 };
 class UserImageFrameProviderRegistry final : public IUserImageFrameProviderRegistry {
  public:
-  void Register(IUserImageFrameProvider* provider) override { providers.push_back(provider); }
+  void Register(IUserImageFrameProvider* provider) override { providers_.push_back(provider); }
   IUserImageFrameProvider* GetProvider(const std::string& frameId) const override;
 
  private:
-  std::vector<IUserImageFrameProvider*> providers;
+  std::vector<IUserImageFrameProvider*> providers_;
 };
 
 // One picture on the screen; a newer update cuts off an older one.
@@ -99,14 +99,14 @@ class UserImageWidgetController final : public IUserImageWidgetController {
                             const IUserImageFrameProviderRegistry& frames, IUserImageWidget* widget);
   ~UserImageWidgetController() override { CancelUpdate(); }
   void Update(const UserImageUpdateParameters& parameters) override;
-  void CancelUpdate() override { Fiber::TerminateIfAble(fiber); }
+  void CancelUpdate() override { Fiber::TerminateIfAble(fiber_); }
 
  private:
-  const IUserImageProviderRegistry& images;
-  const IUserImageFrameProviderRegistry& frames;
-  IUserImageWidget* widget;
+  const IUserImageProviderRegistry& images_;
+  const IUserImageFrameProviderRegistry& frames_;
+  IUserImageWidget* widget_;
   engine::Ref<engine::Object> object_;  // of the widget
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 class IUserImageWidgetControllerFactory {
  public:
@@ -118,15 +118,15 @@ class UserImageWidgetControllerFactory final : public IUserImageWidgetController
  public:
   UserImageWidgetControllerFactory(const IUserImageProviderRegistry& images,
                                    const IUserImageFrameProviderRegistry& frames)
-      : images(images), frames(frames) {}
+      : images_(images), frames_(frames) {}
   std::shared_ptr<IUserImageWidgetController> CreateUserImageWidgetController(
       IUserImageWidget* widget) override {
-    return std::make_shared<UserImageWidgetController>(images, frames, widget);
+    return std::make_shared<UserImageWidgetController>(images_, frames_, widget);
   }
 
  private:
-  const IUserImageProviderRegistry& images;
-  const IUserImageFrameProviderRegistry& frames;
+  const IUserImageProviderRegistry& images_;
+  const IUserImageFrameProviderRegistry& frames_;
 };
 class IUserImageWidgetControllerRepository {
  public:
@@ -138,14 +138,14 @@ class IUserImageWidgetControllerRepository {
 class UserImageWidgetControllerRepository final : public IUserImageWidgetControllerRepository {
  public:
   explicit UserImageWidgetControllerRepository(IUserImageWidgetControllerFactory& factory)
-      : factory(factory) {}
+      : factory_(factory) {}
   IUserImageWidgetController& CreateController(IUserImageWidget* widget) override;
   IUserImageWidgetController* GetController(IUserImageWidget* widget) const override;
-  void RemoveController(IUserImageWidget* widget) override { controllers.erase(widget); }
+  void RemoveController(IUserImageWidget* widget) override { controllers_.erase(widget); }
 
  private:
-  IUserImageWidgetControllerFactory& factory;
-  std::map<IUserImageWidget*, std::shared_ptr<IUserImageWidgetController>> controllers;
+  IUserImageWidgetControllerFactory& factory_;
+  std::map<IUserImageWidget*, std::shared_ptr<IUserImageWidgetController>> controllers_;
 };
 
 class IUserImagesUpdater {
@@ -157,12 +157,12 @@ class IUserImagesUpdater {
 };
 class UserImagesUpdater final : public IUserImagesUpdater {
  public:
-  explicit UserImagesUpdater(IUserImageWidgetControllerRepository& controllers) : controllers(controllers) {}
+  explicit UserImagesUpdater(IUserImageWidgetControllerRepository& controllers) : controllers_(controllers) {}
   void UpdateUserImageWidget(const UserImageUpdateParameters& parameters, IUserImageWidget* widget) override;
   void NotifyUserImageWidgetRemoved(IUserImageWidget* widget) override;
 
  private:
-  IUserImageWidgetControllerRepository& controllers;
+  IUserImageWidgetControllerRepository& controllers_;
 };
 
 struct UserImagesSystem {

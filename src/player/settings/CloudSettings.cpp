@@ -42,30 +42,30 @@ Result::Result(const QuellarCloud::RequestManagement::ICloudResponseGeneric<User
 CompatibilityHandler::CompatibilityHandler(IUserSettingsProvider& provider, ICompatabilityStore& store,
                                            const ISystemInfo& systemInfo,
                                            IApplicationLifeCycleEvents& lifeCycle)
-    : provider(provider), store(store), systemInfo(systemInfo) {
+    : provider_(provider), store_(store), systemInfo_(systemInfo) {
   lifeCycle.BootCompleted.add([this] { BootCompleted(); });
 }
 
 CompatibilityStatus CompatibilityHandler::GetCompatibilityStatus() const {
-  return {store.IsCompatible(), store.GetMinCompatibleVersion()};
+  return {store_.IsCompatible(), store_.GetMinCompatibleVersion()};
 }
 
 void CompatibilityHandler::UpdateState(const Result& response) {
-  if (response.ReturnCode != ReturnCode::Incompatible || !store.IsCompatible()) return;
+  if (response.ReturnCode != ReturnCode::Incompatible || !store_.IsCompatible()) return;
   const engine::Value body = JSON::MiniJsonExtensions::hashtableFromJson(response.ResponseBody);
   const std::string* version = body["minCompatibleVersion"].asText();
-  store.SetIncompatible(version ? std::optional(*version) : std::nullopt);
-  provider.ShowIncompatibilityInfo(store.GetMinCompatibleVersion().value_or(""));
+  store_.SetIncompatible(version ? std::optional(*version) : std::nullopt);
+  provider_.ShowIncompatibilityInfo(store_.GetMinCompatibleVersion().value_or(""));
   CompatibilityStatusUpdated(GetCompatibilityStatus());
 }
 
 void CompatibilityHandler::BootCompleted() {
-  if (store.IsCompatible()) return;
-  const std::string least = *store.GetMinCompatibleVersion();
-  if (VersionName(systemInfo.GetVersionName()).IsGreaterThanOrEquals(VersionName(least)))
+  if (store_.IsCompatible()) return;
+  const std::string least = *store_.GetMinCompatibleVersion();
+  if (VersionName(systemInfo_.GetVersionName()).IsGreaterThanOrEquals(VersionName(least)))
     Clear();
   else
-    provider.ShowIncompatibilityInfo(least);
+    provider_.ShowIncompatibilityInfo(least);
 }
 
 void CompatibilityHandler::OnLogout() {
@@ -73,29 +73,29 @@ void CompatibilityHandler::OnLogout() {
 }
 
 void CompatibilityHandler::Clear() {
-  store.Clear();
+  store_.Clear();
   CompatibilityStatusUpdated(GetCompatibilityStatus());
 }
 
 Step UserSettingsSelector::HandleSwitchingUser(UserSettingsDTO userSettings,
                                                EnumeratorResult<LoginPickResult> result) {
-  co_yield provider.ChooseUserSettingsForUserSwitch(local.GetPrivateSettings(), userSettings.PrivateSettings,
-                                                    result);
+  co_yield provider_.ChooseUserSettingsForUserSwitch(local_.GetPrivateSettings(),
+                                                     userSettings.PrivateSettings, result);
   switch (result.value()) {
     case LoginPickResult::Continue:
-      cloud.Set(userSettings);
-      userStore.SetAttachedUserId(userSettings.UserId);
-      local.SetPrivateSettings(userSettings.PrivateSettings);
-      local.SetPublicSettings(userSettings.PublicSettings);
-      local.Save();
-      co_yield provider.ShowApplicationQuitView();
+      cloud_.Set(userSettings);
+      userStore_.SetAttachedUserId(userSettings.UserId);
+      local_.SetPrivateSettings(userSettings.PrivateSettings);
+      local_.SetPublicSettings(userSettings.PublicSettings);
+      local_.Save();
+      co_yield provider_.ShowApplicationQuitView();
       FiberCtrl::Pool().Run([](IEngineApplication* application) -> Step {
         co_yield FiberHelper::WaitForRealtime(1);
         application->Quit();
-      }(&application));
+      }(&application_));
       break;
     case LoginPickResult::Cancel:
-      co_yield account.DoLogout({}, AccountModule::LogoutOptions{true, false});
+      co_yield account_.DoLogout({}, AccountModule::LogoutOptions{true, false});
       break;
     default:
       throw engine::ArgumentError("There is no such answer to a switch of users");
@@ -104,22 +104,22 @@ Step UserSettingsSelector::HandleSwitchingUser(UserSettingsDTO userSettings,
 
 Step UserSettingsSelectorAnalyticsDecorator::HandleSwitchingUser(UserSettingsDTO userSettings,
                                                                  EnumeratorResult<LoginPickResult> result) {
-  co_yield selector.HandleSwitchingUser(userSettings, result);
+  co_yield selector_.HandleSwitchingUser(userSettings, result);
   const std::string newUserId = userSettings.UserId.value_or("");
   if (result.value() == LoginPickResult::Continue)
-    reporter.LogRestartGameAfterUserSwitchEvent(newUserId);
+    reporter_.LogRestartGameAfterUserSwitchEvent(newUserId);
   else
-    reporter.LogLoginCancelledEvent(newUserId);
+    reporter_.LogLoginCancelledEvent(newUserId);
 }
 
 Step PatchRequestRunner::PatchCloudData(EnumeratorResult<PatchCloudDataResult> result) {
   engine::Table set, unset;
-  changes.GetChanges(set, unset);
+  changes_.GetChanges(set, unset);
   info("PATCH SET: {}", JSON::MiniJsonExtensions::toPrettyJson(set));
   info("PATCH UNSET: {}", JSON::MiniJsonExtensions::toPrettyJson(unset));
   auto request =
-      requests.CreateUserSettingsPathRequest({cloud.Get()->Version, set, unset}, RequestPriority::Default);
-  cloud.RememberSent();
+      requests_.CreateUserSettingsPathRequest({cloud_.Get()->Version, set, unset}, RequestPriority::Default);
+  cloud_.RememberSent();
   co_yield request->Execute();
   PatchCloudDataResult patched(request->GetResponse());
   using State = QuellarModules::UserSettings::PatchCloudDataState;
@@ -138,9 +138,10 @@ Step PatchRequestRunner::PatchCloudData(EnumeratorResult<PatchCloudDataResult> r
 
 Step CreateRequestRunner::CreateCloudData(EnumeratorResult<std::shared_ptr<CreateCloudDataResult>> result) {
   UserSettingsDTO document;
-  document.PrivateSettings = local.GetPrivateSettings(), document.PublicSettings = local.GetPublicSettings();
-  auto request = requests.CreateUserSettingsCreateRequest({document}, RequestPriority::Default);
-  cloud.RememberSent();
+  document.PrivateSettings = local_.GetPrivateSettings();
+  document.PublicSettings = local_.GetPublicSettings();
+  auto request = requests_.CreateUserSettingsCreateRequest({document}, RequestPriority::Default);
+  cloud_.RememberSent();
   co_yield request->Execute();
   auto created = std::make_shared<CreateCloudDataResult>(request->GetResponse());
   if (!created->Successful || !created->UserSettingsContainer.UserSettings) {
@@ -149,18 +150,18 @@ Step CreateRequestRunner::CreateCloudData(EnumeratorResult<std::shared_ptr<Creat
     co_return;
   }
   info("Successfully created user settings in the cloud.");
-  cloud.Set(created->UserSettingsContainer.UserSettings);
+  cloud_.Set(created->UserSettingsContainer.UserSettings);
   result.set(created);
 }
 
 GetRequestRunner::GetRequestRunner(IRequestFactory& requests, const ICloudDataCache& cloud,
                                    IApplicationLifeCycleEvents& lifeCycle)
-    : requests(requests), cloud(cloud) {
-  lifeCycle.ApplicationWillEnterForeground.add([this] { hasDownloadedUserSettingsThisSession = false; });
+    : requests_(requests), cloud_(cloud) {
+  lifeCycle.ApplicationWillEnterForeground.add([this] { hasDownloadedUserSettingsThisSession_ = false; });
 }
 
 Step GetRequestRunner::GetCloudData(EnumeratorResult<GetCloudDataResult> result) {
-  auto request = requests.CreateUserSettingsGetRequest({}, RequestPriority::Default);
+  auto request = requests_.CreateUserSettingsGetRequest({}, RequestPriority::Default);
   co_yield request->Execute();
   GetCloudDataResult got(request->GetResponse());
   if (!got.Successful) {
@@ -168,7 +169,7 @@ Step GetRequestRunner::GetCloudData(EnumeratorResult<GetCloudDataResult> result)
          got.ErrorInfo);
   } else if (got.UserSettingsContainer.UserSettings) {
     got.DownloadState = CloudDataDownloadState::Success;
-    hasDownloadedUserSettingsThisSession = true;
+    hasDownloadedUserSettingsThisSession_ = true;
   } else {
     info("No data in cloud, creating...");
     got.DownloadState = CloudDataDownloadState::NoDataInCloud;
@@ -177,12 +178,12 @@ Step GetRequestRunner::GetCloudData(EnumeratorResult<GetCloudDataResult> result)
 }
 
 Step UserSettingsCloudSynchronizer::Synchronize(EnumeratorResult<bool> enumeratorResult) {
-  if (syncInProgress) {
-    while (syncInProgress) co_yield nullptr;
+  if (syncInProgress_) {
+    while (syncInProgress_) co_yield nullptr;
     co_return;
   }
-  syncInProgress = true;
-  co_yield Fiber::OnExit{[this] { syncInProgress = false; }};
+  syncInProgress_ = true;
+  co_yield Fiber::OnExit{[this] { syncInProgress_ = false; }};
   co_yield SynchronizeInternally(enumeratorResult);
 }
 

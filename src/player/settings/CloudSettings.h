@@ -81,21 +81,21 @@ class ICompatabilityStore {
 };
 class CompatabilityStore final : public ICompatabilityStore {
  public:
-  CompatabilityStore() : data(storage->Load()) {}
+  CompatabilityStore() : data_(storage_->Load()) {}
   void SetIncompatible(std::optional<std::string> versionName) override {
-    data.MinCompatibleVersion = std::move(versionName);
-    storage->Save(data);
+    data_.MinCompatibleVersion = std::move(versionName);
+    storage_->Save(data_);
   }
   void Clear() override { SetIncompatible(std::nullopt); }
-  bool IsCompatible() const override { return !data.MinCompatibleVersion; }
+  bool IsCompatible() const override { return !data_.MinCompatibleVersion; }
   const std::optional<std::string>& GetMinCompatibleVersion() const override {
-    return data.MinCompatibleVersion;
+    return data_.MinCompatibleVersion;
   }
 
  private:
-  std::shared_ptr<ILocalStorageObject<CompatabilityData>> storage =
+  std::shared_ptr<ILocalStorageObject<CompatabilityData>> storage_ =
       SignedStorageObject<CompatabilityData>("UserSettings", "CompatibilityStore");
-  CompatabilityData data;
+  CompatabilityData data_;
 };
 
 struct CompatibilityStatus {
@@ -125,9 +125,9 @@ class CompatibilityHandler final : public ICompatibility, public ICompatibilityS
  private:
   void BootCompleted();
   void Clear();
-  IUserSettingsProvider& provider;
-  ICompatabilityStore& store;
-  const ISystemInfo& systemInfo;
+  IUserSettingsProvider& provider_;
+  ICompatabilityStore& store_;
+  const ISystemInfo& systemInfo_;
 };
 
 // The same for other modules.
@@ -139,14 +139,14 @@ class IUserSettingsStatus {
 };
 class UserSettingsStatus final : public IUserSettingsStatus {
  public:
-  explicit UserSettingsStatus(ICompatibilityStatus& status) : status(status) {
+  explicit UserSettingsStatus(ICompatibilityStatus& status) : status_(status) {
     status.CompatibilityStatusUpdated.add(
         [this](const CompatibilityStatus& s) { CompatibilityStatusUpdated(s); });
   }
-  CompatibilityStatus GetCompatibilityStatus() const override { return status.GetCompatibilityStatus(); }
+  CompatibilityStatus GetCompatibilityStatus() const override { return status_.GetCompatibilityStatus(); }
 
  private:
-  ICompatibilityStatus& status;
+  ICompatibilityStatus& status_;
 };
 
 class ISynchronizationBlocker {
@@ -156,11 +156,11 @@ class ISynchronizationBlocker {
 };
 class SynchronizationBlocker final : public ISynchronizationBlocker {
  public:
-  explicit SynchronizationBlocker(const ICompatabilityStore& store) : store(store) {}
-  bool IsBlocked() const override { return !store.IsCompatible(); }
+  explicit SynchronizationBlocker(const ICompatabilityStore& store) : store_(store) {}
+  bool IsBlocked() const override { return !store_.IsCompatible(); }
 
  private:
-  const ICompatabilityStore& store;
+  const ICompatabilityStore& store_;
 };
 
 // --- whose document lies on the device --------------------------------------------------------------------
@@ -177,16 +177,16 @@ class IUserStore {
 };
 class UserStore final : public IUserStore {
  public:
-  UserStore() : data(storage->Load()) {}
+  UserStore() : data_(storage_->Load()) {}
   void SetAttachedUserId(std::optional<std::string> userId) override {
-    data.AttachedUserId = std::move(userId);
-    storage->Save(data);
+    data_.AttachedUserId = std::move(userId);
+    storage_->Save(data_);
   }
-  const std::optional<std::string>& GetAttachedUserId() const override { return data.AttachedUserId; }
+  const std::optional<std::string>& GetAttachedUserId() const override { return data_.AttachedUserId; }
 
  private:
-  std::shared_ptr<ILocalStorageObject<Data>> storage = SignedStorageObject<Data>("UserSettings", "Store");
-  Data data;
+  std::shared_ptr<ILocalStorageObject<Data>> storage_ = SignedStorageObject<Data>("UserSettings", "Store");
+  Data data_;
 };
 
 struct UserSwitchedData {
@@ -217,16 +217,16 @@ class IAnalyticsReporter {
 };
 class AnalyticsReporter final : public IAnalyticsReporter {
  public:
-  explicit AnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void LogRestartGameAfterUserSwitchEvent(const std::string& newUserId) override {
-    analytics.LogEvent(LoginSwitchUserEvent{newUserId});
+    analytics_.LogEvent(LoginSwitchUserEvent{newUserId});
   }
   void LogLoginCancelledEvent(const std::string& newUserId) override {
-    analytics.LogEvent(LoginCancelSwitchUserEvent{newUserId});
+    analytics_.LogEvent(LoginCancelSwitchUserEvent{newUserId});
   }
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 }  // namespace Analytics
@@ -242,32 +242,32 @@ class UserSettingsSelector final : public IUserSettingsSelector {
   UserSettingsSelector(ILocalDataCache& local, IAccount& account, ICloudDataCache& cloud,
                        IUserStore& userStore, IUserSettingsProvider& provider,
                        IEngineApplication& application)
-      : local(local),
-        account(account),
-        cloud(cloud),
-        userStore(userStore),
-        provider(provider),
-        application(application) {}
+      : local_(local),
+        account_(account),
+        cloud_(cloud),
+        userStore_(userStore),
+        provider_(provider),
+        application_(application) {}
   Step HandleSwitchingUser(UserSettingsDTO userSettings, EnumeratorResult<LoginPickResult> result) override;
 
  private:
-  ILocalDataCache& local;
-  IAccount& account;
-  ICloudDataCache& cloud;
-  IUserStore& userStore;
-  IUserSettingsProvider& provider;
-  IEngineApplication& application;
+  ILocalDataCache& local_;
+  IAccount& account_;
+  ICloudDataCache& cloud_;
+  IUserStore& userStore_;
+  IUserSettingsProvider& provider_;
+  IEngineApplication& application_;
 };
 class UserSettingsSelectorAnalyticsDecorator final : public IUserSettingsSelector {
  public:
   UserSettingsSelectorAnalyticsDecorator(IUserSettingsSelector& selector,
                                          Analytics::IAnalyticsReporter& reporter)
-      : selector(selector), reporter(reporter) {}
+      : selector_(selector), reporter_(reporter) {}
   Step HandleSwitchingUser(UserSettingsDTO userSettings, EnumeratorResult<LoginPickResult> result) override;
 
  private:
-  IUserSettingsSelector& selector;
-  Analytics::IAnalyticsReporter& reporter;
+  IUserSettingsSelector& selector_;
+  Analytics::IAnalyticsReporter& reporter_;
 };
 
 // --- the three requests -----------------------------------------------------------------------------------
@@ -281,14 +281,14 @@ class IPatchRequestRunner {
 class PatchRequestRunner final : public IPatchRequestRunner {
  public:
   PatchRequestRunner(IRequestFactory& requests, IChangeDetector& changes, ICloudDataCache& cloud)
-      : requests(requests), changes(changes), cloud(cloud) {}
+      : requests_(requests), changes_(changes), cloud_(cloud) {}
   Step PatchCloudData(EnumeratorResult<PatchCloudDataResult> result) override;
-  bool ShouldPatch() override { return cloud.HasCachedData() && changes.AnyLocalChanges(); }
+  bool ShouldPatch() override { return cloud_.HasCachedData() && changes_.AnyLocalChanges(); }
 
  private:
-  IRequestFactory& requests;
-  IChangeDetector& changes;
-  ICloudDataCache& cloud;
+  IRequestFactory& requests_;
+  IChangeDetector& changes_;
+  ICloudDataCache& cloud_;
 };
 
 class ICreateRequestRunner {
@@ -299,13 +299,13 @@ class ICreateRequestRunner {
 class CreateRequestRunner final : public ICreateRequestRunner {
  public:
   CreateRequestRunner(IRequestFactory& requests, ILocalDataCache& local, ICloudDataCache& cloud)
-      : requests(requests), local(local), cloud(cloud) {}
+      : requests_(requests), local_(local), cloud_(cloud) {}
   Step CreateCloudData(EnumeratorResult<std::shared_ptr<CreateCloudDataResult>> result) override;
 
  private:
-  IRequestFactory& requests;
-  ILocalDataCache& local;
-  ICloudDataCache& cloud;
+  IRequestFactory& requests_;
+  ILocalDataCache& local_;
+  ICloudDataCache& cloud_;
 };
 
 class IGetRequestRunner {
@@ -320,15 +320,15 @@ class GetRequestRunner final : public IGetRequestRunner {
   GetRequestRunner(IRequestFactory& requests, const ICloudDataCache& cloud,
                    IApplicationLifeCycleEvents& lifeCycle);
   Step GetCloudData(EnumeratorResult<GetCloudDataResult> result) override;
-  bool ShouldPerformFirstTimeDownload() const override { return !cloud.HasCachedData(); }
+  bool ShouldPerformFirstTimeDownload() const override { return !cloud_.HasCachedData(); }
   bool ShouldPerformDownloadForThisSession() const override {
-    return cloud.HasCachedData() && !hasDownloadedUserSettingsThisSession;
+    return cloud_.HasCachedData() && !hasDownloadedUserSettingsThisSession_;
   }
 
  private:
-  IRequestFactory& requests;
-  const ICloudDataCache& cloud;
-  bool hasDownloadedUserSettingsThisSession = false;
+  IRequestFactory& requests_;
+  const ICloudDataCache& cloud_;
+  bool hasDownloadedUserSettingsThisSession_ = false;
 };
 
 // --- one synchronisation ----------------------------------------------------------------------------------
@@ -357,25 +357,25 @@ class UserSettingsCloudSynchronizer final : public IUserSettingsCloudSynchronize
   Step DownloadForThisSession(EnumeratorResult<bool> result);
   Step MergeDownloaded(UserSettingsDTO document);
   std::optional<Collaborators> with_;
-  bool syncInProgress = false;
+  bool syncInProgress_ = false;
 };
 
 // Its place in the common run.
 class UserSettingsSynchronizer final : public CloudSynchronization::ICloudSynchronizable {
  public:
   explicit UserSettingsSynchronizer(IUserSettingsCloudSynchronizer& synchronizer)
-      : synchronizer(synchronizer) {}
+      : synchronizer_(synchronizer) {}
   CloudSynchronization::AuthenticationMode GetAuthenticationMode() const override {
     return CloudSynchronization::AuthenticationMode::User;
   }
   CloudSynchronization::SynchronizationFrequency GetSynchronizationFrequency() const override {
     return CloudSynchronization::SynchronizationFrequency::Resume;
   }
-  Step Synchronize(EnumeratorResult<std::any>) override { return synchronizer.Synchronize({}); }
+  Step Synchronize(EnumeratorResult<std::any>) override { return synchronizer_.Synchronize({}); }
   void OnNewData(const std::any&) override {}
 
  private:
-  IUserSettingsCloudSynchronizer& synchronizer;
+  IUserSettingsCloudSynchronizer& synchronizer_;
 };
 
 }  // namespace QuellarModules::UserSettings

@@ -18,7 +18,7 @@ CloudSynchronizationController::CloudSynchronizationController(
     ICloudSynchronizer*, IApplicationLifeCycleEvents* lifeCycle, ICloudSynchronizableDataDistributor*,
     IDeviceRegistrator* deviceRegistrator, ITaskEvents* taskEvents, ILevelSessionEvents* levelSessionEvents,
     IBackgroundTaskRunner* backgroundTasks)
-    : deviceRegistrator(*deviceRegistrator) {
+    : deviceRegistrator_(*deviceRegistrator) {
   taskEvents->TaskCompleted.add([this](const auto&, auto&, const auto&) { StartSynchronization(false); });
   levelSessionEvents->SessionEnded.add([this](const auto&) { StartSynchronization(true); });
   lifeCycle->BootCompleted.add([this, lifeCycle] {
@@ -33,7 +33,7 @@ void CloudSynchronizationController::StartSynchronization(bool isNewSession) {
 }
 
 Step CloudSynchronizationController::Synchronize(bool) {
-  if (!std::exchange(hasSynchronizedThisBoot, true)) co_yield deviceRegistrator.CreateOrUpdateDevice();
+  if (!std::exchange(hasSynchronizedThisBoot_, true)) co_yield deviceRegistrator_.CreateOrUpdateDevice();
 }
 
 }  // namespace Dunmere

@@ -23,9 +23,9 @@ class CloudSynchronizationController final {
   void StartSynchronization(bool isNewSession);
 
  private:
-  QuellarModules::DeviceSynchronization::IDeviceRegistrator& deviceRegistrator;
+  QuellarModules::DeviceSynchronization::IDeviceRegistrator& deviceRegistrator_;
   FiberRunner fibers_;
-  bool hasSynchronizedThisBoot = false;
+  bool hasSynchronizedThisBoot_ = false;
 };
 
 }  // namespace Dunmere

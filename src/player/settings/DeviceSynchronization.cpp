@@ -12,16 +12,18 @@ BUILDER(DeviceSynchronizationSystemBuilder)
 
 LocalDeviceInfoDTO DeviceInfo::DeviceInfoBuilder::BuildDeviceInfo() const {
   LocalDeviceInfoDTO info;
-  info.Uid = GetDeviceUid(), info.Type = systemInfo.GetDeviceType(), info.Store = systemInfo.GetStore();
+  info.Uid = GetDeviceUid();
+  info.Type = systemInfo_.GetDeviceType();
+  info.Store = systemInfo_.GetStore();
   info.SystemLanguage = std::string(Localization::LanguageCodeParser::SystemLanguageName(
       Localization::ApplicationQuery().systemLanguage()));
-  info.PushEnabled = !state.GetCachedDevice() || state.GetCachedDevice()->PushEnabled;
-  info.GameThriveId = push.GetPlayerId();
+  info.PushEnabled = !state_.GetCachedDevice() || state_.GetCachedDevice()->PushEnabled;
+  info.GameThriveId = push_.GetPlayerId();
   return info;
 }
 
 std::string DeviceInfo::DeviceInfoBuilder::GetDeviceUid() const {
-  return systemInfo.GetDeviceId();
+  return systemInfo_.GetDeviceId();
 }
 
 std::string DeviceInfo::DeviceInfoHashBuilder::BuildHash(const LocalDeviceInfoDTO& info) const {
@@ -33,27 +35,27 @@ std::string DeviceInfo::DeviceInfoHashBuilder::BuildHash(const LocalDeviceInfoDT
 }
 
 bool DeviceRegistrator::ShouldRunCreateOrUpdateDeviceRequest() const {
-  return refreshTimer.ShouldRefresh() || !state.GetCachedDevice() ||
-         state.GetDeviceHash() != hashBuilder.BuildHash(infoBuilder.BuildDeviceInfo());
+  return refreshTimer_.ShouldRefresh() || !state_.GetCachedDevice() ||
+         state_.GetDeviceHash() != hashBuilder_.BuildHash(infoBuilder_.BuildDeviceInfo());
 }
 
 Step DeviceRegistrator::Synchronize(EnumeratorResult<Data> result) {
   if (!ShouldRunCreateOrUpdateDeviceRequest()) co_return;
-  const LocalDeviceInfoDTO info = infoBuilder.BuildDeviceInfo();
-  auto request = requests.CreateCreateOrUpdateDeviceRequest(
+  const LocalDeviceInfoDTO info = infoBuilder_.BuildDeviceInfo();
+  auto request = requests_.CreateCreateOrUpdateDeviceRequest(
       {info}, QuellarCloud::RequestManagement::RequestPriority::Default);
   co_yield request->Execute();
   const auto& response = request->GetResponse();
   if (response.WasSuccessful() && response.GetResult()->Device)
-    result.set(std::make_shared<SynchronizationResult>(*response.GetResult(), hashBuilder.BuildHash(info)));
+    result.set(std::make_shared<SynchronizationResult>(*response.GetResult(), hashBuilder_.BuildHash(info)));
 }
 
 void DeviceRegistrator::OnNewData(const Data& result) {
   const auto& device = *result->DeviceData.Device;
-  state.SetCachedDevice(
+  state_.SetCachedDevice(
       CloudDevice{device.Id.value_or(""), device.PushEnabled, device.CountryCode.value_or("")});
-  state.SetDeviceHash(result->DeviceHash);
-  refreshTimer.UpdateRefreshTime();
+  state_.SetDeviceHash(result->DeviceHash);
+  refreshTimer_.UpdateRefreshTime();
 }
 
 Step DeviceRegistrator::CreateOrUpdateDevice() {
@@ -64,7 +66,7 @@ Step DeviceRegistrator::CreateOrUpdateDevice() {
 
 engine::Table Targeting::DeviceTargetingParametersProvider::GetAdditionalTargetingParameters() const {
   engine::Table parameters;
-  if (const CloudDevice* device = cache.GetDevice()) parameters.set("countryCode", device->CountryCode);
+  if (const CloudDevice* device = cache_.GetDevice()) parameters.set("countryCode", device->CountryCode);
   return parameters;
 }
 

@@ -73,28 +73,33 @@ class PersistedStateHandler final : public IPersistedStateHandler,
                                     public DeviceInfo::IDeviceCache {
  public:
   static constexpr const char* STORAGE_DOMAIN = "DeviceSynchronization";
-  PersistedStateHandler() : state(storage->Load()) {}
+  PersistedStateHandler() : state_(storage_->Load()) {}
   void SetCachedDevice(std::optional<CloudDevice> device) override {
-    Set(state.CloudDevice, std::move(device));
+    Set(state_.CloudDevice, std::move(device));
   }
-  const std::optional<CloudDevice>& GetCachedDevice() const override { return state.CloudDevice; }
-  void SetDeviceHash(std::optional<std::string> hash) override { Set(state.DeviceHash, std::move(hash)); }
-  const std::optional<std::string>& GetDeviceHash() const override { return state.DeviceHash; }
-  void SetRefreshedAt(engine::DateTime time) override { Set(state.RefreshedAt, time); }
-  engine::DateTime GetRefreshedAt() const override { return state.RefreshedAt; }
-  void ResetDevice() override { SetCachedDevice(std::nullopt), SetDeviceHash(std::nullopt); }
-  bool HasValidDevice() const override { return state.CloudDevice.has_value(); }
-  const CloudDevice* GetDevice() const override { return state.CloudDevice ? &*state.CloudDevice : nullptr; }
+  const std::optional<CloudDevice>& GetCachedDevice() const override { return state_.CloudDevice; }
+  void SetDeviceHash(std::optional<std::string> hash) override { Set(state_.DeviceHash, std::move(hash)); }
+  const std::optional<std::string>& GetDeviceHash() const override { return state_.DeviceHash; }
+  void SetRefreshedAt(engine::DateTime time) override { Set(state_.RefreshedAt, time); }
+  engine::DateTime GetRefreshedAt() const override { return state_.RefreshedAt; }
+  void ResetDevice() override {
+    SetCachedDevice(std::nullopt);
+    SetDeviceHash(std::nullopt);
+  }
+  bool HasValidDevice() const override { return state_.CloudDevice.has_value(); }
+  const CloudDevice* GetDevice() const override {
+    return state_.CloudDevice ? &*state_.CloudDevice : nullptr;
+  }
 
  private:
   template <class T>
   void Set(T& member, T value) {
     member = std::move(value);
-    storage->Save(state);
+    storage_->Save(state_);
   }
-  std::shared_ptr<ILocalStorageObject<PersistedState>> storage =
+  std::shared_ptr<ILocalStorageObject<PersistedState>> storage_ =
       SignedStorageObject<PersistedState>(STORAGE_DOMAIN, "CloudDeviceStorage");
-  PersistedState state;
+  PersistedState state_;
 };
 
 }  // namespace Persistance
@@ -111,14 +116,14 @@ class DeviceInfoBuilder final : public IDeviceInfoBuilder {
  public:
   DeviceInfoBuilder(const Persistance::IPersistedStateHandler& state,
                     const PushNotifications::IPushNotification& push, const ISystemInfo& systemInfo)
-      : state(state), push(push), systemInfo(systemInfo) {}
+      : state_(state), push_(push), systemInfo_(systemInfo) {}
   LocalDeviceInfoDTO BuildDeviceInfo() const override;
   std::string GetDeviceUid() const override;
 
  private:
-  const Persistance::IPersistedStateHandler& state;
-  const PushNotifications::IPushNotification& push;
-  const ISystemInfo& systemInfo;
+  const Persistance::IPersistedStateHandler& state_;
+  const PushNotifications::IPushNotification& push_;
+  const ISystemInfo& systemInfo_;
 };
 
 class IDeviceInfoHashBuilder {
@@ -143,15 +148,15 @@ class IDeviceRefreshTimer {
 class DeviceRefreshTimer final : public IDeviceRefreshTimer {
  public:
   static constexpr std::int64_t ExpirationPeriod = 30LL * 24 * 3600 * 10'000'000;  // ticks
-  explicit DeviceRefreshTimer(Persistance::IPersistedStateHandler& state) : state(state) {}
+  explicit DeviceRefreshTimer(Persistance::IPersistedStateHandler& state) : state_(state) {}
   bool ShouldRefresh() const override {
-    return clock.UtcNow().ticks - state.GetRefreshedAt().ticks >= ExpirationPeriod;
+    return clock_.UtcNow().ticks - state_.GetRefreshedAt().ticks >= ExpirationPeriod;
   }
-  void UpdateRefreshTime() override { state.SetRefreshedAt(clock.UtcNow()); }
+  void UpdateRefreshTime() override { state_.SetRefreshedAt(clock_.UtcNow()); }
 
  private:
-  Persistance::IPersistedStateHandler& state;
-  QuellarDateTime clock;
+  Persistance::IPersistedStateHandler& state_;
+  QuellarDateTime clock_;
 };
 
 struct DeviceSynchronizationResult {
@@ -174,11 +179,11 @@ class DeviceRegistrator final
   DeviceRegistrator(IRequestFactory& requests, Persistance::IPersistedStateHandler& state,
                     const DeviceInfo::IDeviceInfoBuilder& infoBuilder,
                     const DeviceInfo::IDeviceInfoHashBuilder& hashBuilder, IDeviceRefreshTimer& refreshTimer)
-      : requests(requests),
-        state(state),
-        infoBuilder(infoBuilder),
-        hashBuilder(hashBuilder),
-        refreshTimer(refreshTimer) {}
+      : requests_(requests),
+        state_(state),
+        infoBuilder_(infoBuilder),
+        hashBuilder_(hashBuilder),
+        refreshTimer_(refreshTimer) {}
   AuthenticationMode GetAuthenticationMode() const override { return AuthenticationMode::None; }
   using CloudSynchronizable::OnNewData, CloudSynchronizable::Synchronize;
   Step Synchronize(EnumeratorResult<Data> result) override;
@@ -187,11 +192,11 @@ class DeviceRegistrator final
 
  private:
   bool ShouldRunCreateOrUpdateDeviceRequest() const;
-  IRequestFactory& requests;
-  Persistance::IPersistedStateHandler& state;
-  const DeviceInfo::IDeviceInfoBuilder& infoBuilder;
-  const DeviceInfo::IDeviceInfoHashBuilder& hashBuilder;
-  IDeviceRefreshTimer& refreshTimer;
+  IRequestFactory& requests_;
+  Persistance::IPersistedStateHandler& state_;
+  const DeviceInfo::IDeviceInfoBuilder& infoBuilder_;
+  const DeviceInfo::IDeviceInfoHashBuilder& hashBuilder_;
+  IDeviceRefreshTimer& refreshTimer_;
 };
 
 namespace Authorization {
@@ -202,25 +207,25 @@ class DeviceAuthenticationProvider final : public IAuthenticationProvider {
  public:
   DeviceAuthenticationProvider(const DeviceInfo::IDeviceCache& cache,
                                const DeviceInfo::IDeviceInfoBuilder& info)
-      : cache(cache), info(info) {}
+      : cache_(cache), info_(info) {}
   AuthenticationMode GetAuthorizationMode() const override { return AuthenticationMode::Device; }
-  bool IsAvailable() const override { return cache.HasValidDevice(); }
-  std::string GetSecretPart() const override { return info.GetDeviceUid(); }
+  bool IsAvailable() const override { return cache_.HasValidDevice(); }
+  std::string GetSecretPart() const override { return info_.GetDeviceUid(); }
 
  private:
-  const DeviceInfo::IDeviceCache& cache;
-  const DeviceInfo::IDeviceInfoBuilder& info;
+  const DeviceInfo::IDeviceCache& cache_;
+  const DeviceInfo::IDeviceInfoBuilder& info_;
 };
 class DeviceRegistrationAuthenticationProvider final : public IAuthenticationProvider {
  public:
   explicit DeviceRegistrationAuthenticationProvider(const DeviceInfo::IDeviceInfoBuilder& info)
-      : info(info) {}
+      : info_(info) {}
   AuthenticationMode GetAuthorizationMode() const override { return AuthenticationMode::DeviceRegistration; }
   bool IsAvailable() const override { return true; }
-  std::string GetSecretPart() const override { return info.BuildDeviceInfo().Uid.value_or(""); }
+  std::string GetSecretPart() const override { return info_.BuildDeviceInfo().Uid.value_or(""); }
 
  private:
-  const DeviceInfo::IDeviceInfoBuilder& info;
+  const DeviceInfo::IDeviceInfoBuilder& info_;
 };
 
 }  // namespace Authorization
@@ -230,11 +235,11 @@ namespace Targeting {
 class DeviceTargetingParametersProvider final
     : public QuellarCloud::TargetingParameters::ITargetingParametersProvider {
  public:
-  explicit DeviceTargetingParametersProvider(const DeviceInfo::IDeviceCache& cache) : cache(cache) {}
+  explicit DeviceTargetingParametersProvider(const DeviceInfo::IDeviceCache& cache) : cache_(cache) {}
   engine::Table GetAdditionalTargetingParameters() const override;
 
  private:
-  const DeviceInfo::IDeviceCache& cache;
+  const DeviceInfo::IDeviceCache& cache_;
 };
 
 }  // namespace Targeting

@@ -79,10 +79,16 @@ void addContent(const Value& value, std::string& to) {
   if (const Table* table = value.asTable()) {
     std::map<std::string, const Value*> members;
     for (const auto& [key, member] : *table) members[key] = &member;
-    for (const auto& [key, member] : members) to += "{" + key + ":", addContent(*member, to);
+    for (const auto& [key, member] : members) {
+      to += "{" + key + ":";
+      addContent(*member, to);
+    }
     to += "}";
   } else if (const engine::List* list = value.asList()) {
-    for (const Value& one : *list) to += "[", addContent(one, to);
+    for (const Value& one : *list) {
+      to += "[";
+      addContent(one, to);
+    }
     to += "]";
   } else {
     to += value.isNumber() ? fmt::format("{}", value.number()) : jsonEncode(value);
@@ -90,7 +96,8 @@ void addContent(const Value& value, std::string& to) {
 }
 std::string digestOf(const Value& privateTable, const Value& publicTable) {
   std::string content;
-  addContent(privateTable, content), addContent(publicTable, content);
+  addContent(privateTable, content);
+  addContent(publicTable, content);
   return engine::codecs::toHex(engine::codecs::sha1(content));
 }
 
@@ -122,15 +129,15 @@ std::vector<SettingsProvider> SettingsProviderUtilities::CollectClassesInAssembl
 UserSettingsManager::UserSettingsManager(std::int32_t currentDataVersion, IFriendsCache& friendsCache,
                                          IUserSettingsCloudSynchronizer& synchronizer,
                                          UserSettingsInitializationData data)
-    : currentDataVersion(currentDataVersion),
-      friendsCache(friendsCache),
-      userSettingsCloudSynchronizer(synchronizer),
+    : currentDataVersion_(currentDataVersion),
+      friendsCache_(friendsCache),
+      userSettingsCloudSynchronizer_(synchronizer),
       data_(std::move(data)) {
   Instance = this;
   for (const SettingsProvider& provider : SettingsProviderUtilities::CollectClassesInAssembly())
     records_.push_back({provider, newRecord(provider)});
   if (Value cached = storedTable(PREFS_CACHED_CLOUD_USER_SETTINGS); cached.isTable()) try {
-      cloudSettings = *JsonSerializer::HashtableToObject<UserSettingsDTO>(cached);
+      cloudSettings_ = *JsonSerializer::HashtableToObject<UserSettingsDTO>(cached);
     } catch (const engine::Error& error) {
       engine::logError(std::string("The cloud's last document can't be read: ") + error.what());
     }
@@ -169,7 +176,7 @@ Value UserSettingsManager::TableOf(bool isPublic) const {
           entry.provider.attribute->Name,
           JsonSerializer::EncodeRecord(dynamic_cast<void*>(entry.live.get()), *entry.provider.type->info,
                                        &entry.provider.type->record(), false));
-  table.set(DATA_VERSION_KEY, currentDataVersion);
+  table.set(DATA_VERSION_KEY, currentDataVersion_);
   return table;
 }
 
@@ -200,7 +207,7 @@ UserSettingsManager::Record UserSettingsManager::GetFriendSettings(const std::ty
                      std::string(engine::shortTypeName(type)));
     return nullptr;
   }
-  for (const auto& friendSettings : friendsCache.GetFriendsSettings())
+  for (const auto& friendSettings : friendsCache_.GetFriendsSettings())
     if (friendSettings.CloudId == user.CloudId)
       return read(entry->provider, friendSettings.PublicSettings[entry->provider.attribute->Name]);
   return nullptr;
@@ -240,15 +247,16 @@ void UserSettingsManager::SaveLocalSettings() {
 }
 
 void UserSettingsManager::SyncUserSettings() {
-  FiberCtrl::Pool().Run(userSettingsCloudSynchronizer.Synchronize({}), false);
+  FiberCtrl::Pool().Run(userSettingsCloudSynchronizer_.Synchronize({}), false);
 }
 
 Step UserSettingsManager::SyncUserSettingsAndWaitForFinish() {
-  co_yield userSettingsCloudSynchronizer.Synchronize({});
+  co_yield userSettingsCloudSynchronizer_.Synchronize({});
 }
 
 void UserSettingsManager::UserSettingsToHashTable(Value& privateSettings, Value& publicSettings) {
-  privateSettings = TableOf(false), publicSettings = TableOf(true);
+  privateSettings = TableOf(false);
+  publicSettings = TableOf(true);
 }
 
 bool UserSettingsManager::Restore(const std::string& userSettingsJson) {
@@ -286,9 +294,9 @@ bool UserSettingsManager::Restore(const Value& publicSettings, const Value& priv
 }
 
 void UserSettingsManager::Set(std::optional<UserSettingsDTO> document) {
-  cloudSettings = std::move(document);
+  cloudSettings_ = std::move(document);
   QuellarPlayerPrefs::SetSignedString(PREFS_CACHED_CLOUD_USER_SETTINGS,
-                                      cloudSettings ? JsonSerializer::Encode(*cloudSettings) : "");
+                                      cloudSettings_ ? JsonSerializer::Encode(*cloudSettings_) : "");
   QuellarPlayerPrefs::SetSignedString(PREFS_SENT_USER_SETTINGS, "[]");
   QuellarPlayerPrefs::Save();
 }
@@ -333,8 +341,8 @@ void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFrom
         return readIfSound(entry.provider, (attribute.IsPublic ? publicOnes : privateOnes)[attribute.Name]);
       };
       const Record newest = recordIn(publicTable, privateTable),
-                   last = cloudSettings
-                              ? recordIn(cloudSettings->PublicSettings, cloudSettings->PrivateSettings)
+                   last = cloudSettings_
+                              ? recordIn(cloudSettings_->PublicSettings, cloudSettings_->PrivateSettings)
                               : nullptr;
       if (newest) try {
           entry.live->MergeFromOtherRecord(*newest, last.get());
@@ -357,9 +365,9 @@ bool UserSettingsManager::AnyLocalChanges() {
     static const Table none;
     return HashtableDifference::AnyDifference(cached.isTable() ? *cached.asTable() : none, *live.asTable());
   };
-  if (!cloudSettings) return false;
-  const bool modified = differs(cloudSettings->PublicSettings, TableOf(true)) ||
-                        differs(cloudSettings->PrivateSettings, TableOf(false));
+  if (!cloudSettings_) return false;
+  const bool modified = differs(cloudSettings_->PublicSettings, TableOf(true)) ||
+                        differs(cloudSettings_->PrivateSettings, TableOf(false));
   engine::logInfo(std::string("[USERSETTINGS] LocalSettingsModified = ") + (modified ? "True" : "False"));
   return modified;
 }
@@ -370,9 +378,9 @@ void UserSettingsManager::GetChanges(Table& valuesToSet, Table& valuesToUnset) {
     HashtableDifference::CollectDiffPaths(copy.isTable() ? *copy.asTable() : Table(), *live.asTable(), root,
                                           valuesToSet, valuesToUnset);
   };
-  if (!cloudSettings) return;
-  collect(cloudSettings->PrivateSettings, TableOf(false), "privateSettings.");
-  collect(cloudSettings->PublicSettings, TableOf(true), "publicSettings.");
+  if (!cloudSettings_) return;
+  collect(cloudSettings_->PrivateSettings, TableOf(false), "privateSettings.");
+  collect(cloudSettings_->PublicSettings, TableOf(true), "publicSettings.");
 }
 
 std::int32_t UserSettingsManager::GetDataVersionFromSettingsTable(const Value& table) {

@@ -115,8 +115,8 @@ class UserSettingsManager final : public IUserSettings,
   void SetPublicSettings(const engine::Value& table) override { Fill(table, true); }
   void Save() override { SaveLocalSettings(); }
 
-  bool HasCachedData() const override { return cloudSettings.has_value(); }
-  const std::optional<UserSettingsDTO>& Get() const override { return cloudSettings; }
+  bool HasCachedData() const override { return cloudSettings_.has_value(); }
+  const std::optional<UserSettingsDTO>& Get() const override { return cloudSettings_; }
   // A record of the document that stands, or a friend's copy.
   template <class T>
   static T* Get() {
@@ -156,12 +156,12 @@ class UserSettingsManager final : public IUserSettings,
   engine::Value TableOf(bool isPublic) const;
   void Fill(const engine::Value& table, bool isPublic);
 
-  const std::int32_t currentDataVersion;
-  IFriendsCache& friendsCache;
-  IUserSettingsCloudSynchronizer& userSettingsCloudSynchronizer;
+  const std::int32_t currentDataVersion_;
+  IFriendsCache& friendsCache_;
+  IUserSettingsCloudSynchronizer& userSettingsCloudSynchronizer_;
   UserSettingsInitializationData data_;
   std::vector<Entry> records_;
-  std::optional<UserSettingsDTO> cloudSettings;
+  std::optional<UserSettingsDTO> cloudSettings_;
   engine::ScopedToken synced_;
 };
 

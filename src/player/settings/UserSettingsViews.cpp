@@ -62,40 +62,40 @@ UserSettingsSecondaryLoginView* AssetModel::CreateUserSettingsSecondaryLoginView
 
 UserSettingsSecondaryLoginView* UserSettingsProviderViewFactory::CreateUserSettingsSecondaryLoginView(
     const std::string& externalAccountType) {
-  auto* view = assets.CreateUserSettingsSecondaryLoginView();
+  auto* view = assets_.CreateUserSettingsSecondaryLoginView();
   view->Initialize(externalAccountType);
   return view;
 }
 UserSettingsDiffView* UserSettingsProviderViewFactory::CreateUserSettingsDiffView(
     const SettingsState& localChanges, const SettingsState& remoteChanges) {
-  auto* view = assets.CreateUserSettingsDiffView();
+  auto* view = assets_.CreateUserSettingsDiffView();
   view->Initialize(localChanges, remoteChanges);
   return view;
 }
 UserSettingsIncompatibilityView* UserSettingsProviderViewFactory::CreateUserSettingsIncompatibilityView(
     const std::string& minVersion) {
-  auto* view = assets.CreateUserSettingsIncompatibilityView();
-  view->Initialize(systemInfo.GetVersionName(), minVersion);
+  auto* view = assets_.CreateUserSettingsIncompatibilityView();
+  view->Initialize(systemInfo_.GetVersionName(), minVersion);
   return view;
 }
 
 std::string UserSettingsProvider::GetExternalAccountType() const {
-  if (account.IsLoggedInToPlatform("google")) return "Google";
-  if (account.IsLoggedInToPlatform("apple")) return "Apple";
+  if (account_.IsLoggedInToPlatform("google")) return "Google";
+  if (account_.IsLoggedInToPlatform("apple")) return "Apple";
   return L::Get("Unknown");
 }
 
 Step UserSettingsProvider::ShowUntil(IView* view, std::shared_ptr<bool> clicked) {
   Ref<engine::Object> object = view->gameObject();
-  co_yield viewStack.PushView(view, true);
+  co_yield viewStack_.PushView(view, true);
   while (!*clicked && object) co_yield nullptr;
-  if (object) co_yield viewStack.PopView(view, true);
+  if (object) co_yield viewStack_.PopView(view, true);
   if (object) engine::destroy(object.get());
 }
 
 Step UserSettingsProvider::ShowApplicationQuitView() {
   auto clicked = std::make_shared<bool>(false);
-  auto* view = views.CreateApplicationQuitView();
+  auto* view = views_.CreateApplicationQuitView();
   view->closeButton.Clicked().add([clicked] { *clicked = true; });
   co_yield ShowUntil(view, clicked);
 }
@@ -104,14 +104,14 @@ Step UserSettingsProvider::ChooseUserSettingsForUserSwitch(engine::Value localPr
                                                            engine::Value remotePrivateSettings,
                                                            EnumeratorResult<LoginPickResult> result) {
   auto clicked = std::make_shared<bool>(false);
-  auto* notice = views.CreateUserSettingsSecondaryLoginView(GetExternalAccountType());
+  auto* notice = views_.CreateUserSettingsSecondaryLoginView(GetExternalAccountType());
   notice->diffButton.Clicked().add([clicked] { *clicked = true; });
   co_yield ShowUntil(notice, clicked);
 
   result.set(LoginPickResult::Cancel);
   auto closed = std::make_shared<bool>(false);
-  auto* comparison = views.CreateUserSettingsDiffView(BuildSettingsState(localPrivateSettings),
-                                                      BuildSettingsState(remotePrivateSettings));
+  auto* comparison = views_.CreateUserSettingsDiffView(BuildSettingsState(localPrivateSettings),
+                                                       BuildSettingsState(remotePrivateSettings));
   comparison->closeButton.Clicked().add([closed] { *closed = true; });
   comparison->confirmButton.Clicked().add([closed, result] {
     if (!std::exchange(*closed, true)) result.set(LoginPickResult::Continue);

@@ -93,8 +93,8 @@ class IUserSettingsProviderViewFactory {
 class UserSettingsProviderViewFactory final : public IUserSettingsProviderViewFactory {
  public:
   UserSettingsProviderViewFactory(IAssetModel& assets, const ISystemInfo& systemInfo)
-      : assets(assets), systemInfo(systemInfo) {}
-  ApplicationQuitView* CreateApplicationQuitView() override { return assets.CreateApplicationQuitView(); }
+      : assets_(assets), systemInfo_(systemInfo) {}
+  ApplicationQuitView* CreateApplicationQuitView() override { return assets_.CreateApplicationQuitView(); }
   UserSettingsSecondaryLoginView* CreateUserSettingsSecondaryLoginView(
       const std::string& externalAccountType) override;
   UserSettingsDiffView* CreateUserSettingsDiffView(const SettingsState& localChanges,
@@ -103,8 +103,8 @@ class UserSettingsProviderViewFactory final : public IUserSettingsProviderViewFa
       const std::string& minVersion) override;
 
  private:
-  IAssetModel& assets;
-  const ISystemInfo& systemInfo;
+  IAssetModel& assets_;
+  const ISystemInfo& systemInfo_;
 };
 
 class IIncompatibilityState {
@@ -119,9 +119,10 @@ class UserSettingsProvider final : public QuellarModules::UserSettings::IUserSet
  public:
   UserSettingsProvider(IUserSettingsProviderViewFactory& views, const IAccount& account,
                        IIncompatibilityState& state, IViewStack& viewStack)
-      : views(views), account(account), state(state), viewStack(viewStack) {}
+      : views_(views), account_(account), state_(state), viewStack_(viewStack) {}
   void ShowIncompatibilityInfo(const std::string& minCompatibleVersion) override {
-    state.ShouldShowIncompatibleView = true, state.MinRequiredVersion = minCompatibleVersion;
+    state_.ShouldShowIncompatibleView = true;
+    state_.MinRequiredVersion = minCompatibleVersion;
   }
   Step ShowApplicationQuitView() override;
   Step ChooseUserSettingsForUserSwitch(engine::Value localPrivateSettings,
@@ -132,10 +133,10 @@ class UserSettingsProvider final : public QuellarModules::UserSettings::IUserSet
  private:
   std::string GetExternalAccountType() const;
   Step ShowUntil(IView* view, std::shared_ptr<bool> clicked);
-  IUserSettingsProviderViewFactory& views;
-  const IAccount& account;
-  IIncompatibilityState& state;
-  IViewStack& viewStack;
+  IUserSettingsProviderViewFactory& views_;
+  const IAccount& account_;
+  IIncompatibilityState& state_;
+  IViewStack& viewStack_;
 };
 
 struct UserSettingsProviderSystem {

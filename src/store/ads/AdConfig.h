@@ -76,15 +76,16 @@ struct AdConfigContainer {
 
 class AdConfigurationProvider final {
  public:
-  explicit AdConfigurationProvider(Configuration::IConfigGetter<AdConfigContainer> getter) : getter(getter) {}
+  explicit AdConfigurationProvider(Configuration::IConfigGetter<AdConfigContainer> getter)
+      : getter_(getter) {}
   // As it is first found; a later one counts from the next start.
   const AdConfiguration& ActiveConfiguration() const;
   const RewardedVideoContextConfiguration* GetRewardedVideoPlacementConfig(
       const AdGroupContext& context) const;
 
  private:
-  const Configuration::IConfigGetter<AdConfigContainer> getter;
-  mutable std::shared_ptr<const AdConfiguration> active;
+  const Configuration::IConfigGetter<AdConfigContainer> getter_;
+  mutable std::shared_ptr<const AdConfiguration> active_;
 };
 using IAdConfigurationProvider = AdConfigurationProvider;
 

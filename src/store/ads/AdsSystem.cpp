@@ -12,8 +12,8 @@ BUILDER(AdsSystemBuilder)
 
 const AdConfiguration& AdConfigurationProvider::ActiveConfiguration() const {
   static const AdConfiguration none;
-  if (!active) active = getter.Get()->Default;
-  return active ? *active : none;
+  if (!active_) active_ = getter_.Get()->Default;
+  return active_ ? *active_ : none;
 }
 const RewardedVideoContextConfiguration* AdConfigurationProvider::GetRewardedVideoPlacementConfig(
     const AdGroupContext& context) const {

@@ -10,12 +10,18 @@ namespace QuellarModules::Ads {
 
 struct InterstitialBasicEvent : BasicEvent {
   QuellarAnalytics::RequiredParam<std::string> AdProvider;
-  void fields(Fields& f) { BasicEvent::fields(f), f("AdProvider", AdProvider); }
+  void fields(Fields& f) {
+    BasicEvent::fields(f);
+    f("AdProvider", AdProvider);
+  }
 };
 struct InterstitialImpressionEvent : InterstitialBasicEvent {};
 struct InterstitialCompletedEvent : InterstitialBasicEvent {
   QuellarAnalytics::RequiredParam<bool> DidForceClose;
-  void fields(Fields& f) { InterstitialBasicEvent::fields(f), f("DidForceClose", DidForceClose); }
+  void fields(Fields& f) {
+    InterstitialBasicEvent::fields(f);
+    f("DidForceClose", DidForceClose);
+  }
 };
 TYPE(InterstitialImpressionEvent, QuellarAnalytics::EventAttribute("interstitialImpression"))
 TYPE(InterstitialCompletedEvent, QuellarAnalytics::EventAttribute("interstitialCompleted"))
@@ -29,33 +35,33 @@ void Warn(const char* text) {
 }  // namespace
 
 bool InterstitialTimeRequirement::RequirementIsMet(const InterstitialProviderManagerData& data) const {
-  const InterstitialConfiguration& rules = configuration.ActiveConfiguration().InterstitialConfiguration;
-  return installTime.GetSecondsSinceFirstInstall() >= rules.MinimumSecondsBeforeFirstAd &&
-         (clock.UtcNow() - data.LastInterstitialShown).totalSeconds() >=
+  const InterstitialConfiguration& rules = configuration_.ActiveConfiguration().InterstitialConfiguration;
+  return installTime_.GetSecondsSinceFirstInstall() >= rules.MinimumSecondsBeforeFirstAd &&
+         (clock_.UtcNow() - data.LastInterstitialShown).totalSeconds() >=
              rules.MinimumSecondsBetweenInterstitials;
 }
 
 InterstitialPresenter::InterstitialPresenter(const IQuellarDateTime& clock, IAnalytics& analytics)
-    : clock(clock),
-      analytics(analytics),
-      storage(SignedStorageObject<InterstitialProviderManagerData>("Interstitial", "ProviderManagerData")) {
-  if (!storage->Exists()) storage->Save(data);
-  data = storage->Load();
+    : clock_(clock),
+      analytics_(analytics),
+      storage_(SignedStorageObject<InterstitialProviderManagerData>("Interstitial", "ProviderManagerData")) {
+  if (!storage_->Exists()) storage_->Save(data_);
+  data_ = storage_->Load();
 }
 
 bool InterstitialPresenter::IsInterstitialAvailable() const {
-  return providers.Any([](const auto& provider) { return provider.IsInterstitialAvailable(); });
+  return providers_.Any([](const auto& provider) { return provider.IsInterstitialAvailable(); });
 }
 bool InterstitialPresenter::IsInterstitialAvailableForProvider(const std::string& providerName) const {
-  const IInterstitialProvider* provider = providers.Find(providerName);
+  const IInterstitialProvider* provider = providers_.Find(providerName);
   return provider && provider->AreInterstitialsEnabled() && provider->IsInterstitialAvailable();
 }
 void InterstitialPresenter::RequestInterstitial() {
-  for (const auto& provider : providers)
+  for (const auto& provider : providers_)
     if (provider->AreInterstitialsEnabled()) provider->RequestInterstitial();
 }
 bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
-  return std::ranges::all_of(requirements, [&](const auto& one) { return one->RequirementIsMet(data); });
+  return std::ranges::all_of(requirements_, [&](const auto& one) { return one->RequirementIsMet(data_); });
 }
 
 Step InterstitialPresenter::ShowInterstitial() {
@@ -63,7 +69,7 @@ Step InterstitialPresenter::ShowInterstitial() {
     Warn("Could not show interstitials as requirements are not met.");
     co_return;
   }
-  for (std::shared_ptr<IInterstitialProvider> provider : providers) {
+  for (std::shared_ptr<IInterstitialProvider> provider : providers_) {
     if (!provider->AreInterstitialsEnabled()) continue;
     if (!provider->IsInterstitialAvailable()) {
       LogAd("No interstitials were available for provider ", *provider, ".");
@@ -74,7 +80,7 @@ Step InterstitialPresenter::ShowInterstitial() {
     co_yield provider->ShowInterstitial(
         [this, provider] {
           LogAd("Started interstitial for ", *provider);
-          analytics.LogEvent(InterstitialImpressionEvent{{{}, provider->AdProviderDisplayName()}});
+          analytics_.LogEvent(InterstitialImpressionEvent{{{}, provider->AdProviderDisplayName()}});
         },
         [this, provider](InterstitialCompletedParameters p) { Completed(*provider, p.didForceClose); });
     ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent();
@@ -86,17 +92,17 @@ Step InterstitialPresenter::ShowInterstitial() {
 void InterstitialPresenter::Completed(const IInterstitialProvider& provider, bool didForceClose) {
   LogAd("Completed interstitial for ", provider);
   const std::string name = provider.AdProviderDisplayName();
-  analytics.LogEvent(InterstitialCompletedEvent{{{}, name}, didForceClose});
-  data.LastInterstitialShown = clock.UtcNow();
-  ++data.TotalInterstitialsShown;
-  storage->Save(data);
+  analytics_.LogEvent(InterstitialCompletedEvent{{{}, name}, didForceClose});
+  data_.LastInterstitialShown = clock_.UtcNow();
+  ++data_.TotalInterstitialsShown;
+  storage_->Save(data_);
   OnInterstitialCompleted(name);
 }
 
 Step InterstitialPresenter::FetchAndShowInterstitial(float timeoutSeconds) {
   if (!IsInterstitialAvailable()) RequestInterstitial();
-  const engine::DateTime deadline = clock.UtcNow() + TimeSpan::fromSeconds(timeoutSeconds);
-  while (!IsInterstitialAvailable() && clock.UtcNow() < deadline) co_yield nullptr;
+  const engine::DateTime deadline = clock_.UtcNow() + TimeSpan::fromSeconds(timeoutSeconds);
+  while (!IsInterstitialAvailable() && clock_.UtcNow() < deadline) co_yield nullptr;
   co_yield ShowInterstitial();
 }
 

@@ -52,13 +52,13 @@ class InterstitialTimeRequirement final : public IInterstitialRequirement {
  public:
   InterstitialTimeRequirement(const IAdConfigurationProvider& configuration, const IInstallTime& installTime,
                               const IQuellarDateTime& clock)
-      : configuration(configuration), installTime(installTime), clock(clock) {}
+      : configuration_(configuration), installTime_(installTime), clock_(clock) {}
   bool RequirementIsMet(const InterstitialProviderManagerData& data) const override;
 
  private:
-  const IAdConfigurationProvider& configuration;
-  const IInstallTime& installTime;
-  const IQuellarDateTime& clock;
+  const IAdConfigurationProvider& configuration_;
+  const IInstallTime& installTime_;
+  const IQuellarDateTime& clock_;
 };
 
 class IPayingUserProvider {
@@ -68,40 +68,40 @@ class IPayingUserProvider {
 };
 class InterstitialNotPayingUserRequirement final : public IInterstitialRequirement {
  public:
-  explicit InterstitialNotPayingUserRequirement(const IPayingUserProvider& user) : user(user) {}
+  explicit InterstitialNotPayingUserRequirement(const IPayingUserProvider& user) : user_(user) {}
   bool RequirementIsMet(const InterstitialProviderManagerData&) const override {
-    return !user.IsPayingUser();
+    return !user_.IsPayingUser();
   }
 
  private:
-  const IPayingUserProvider& user;
+  const IPayingUserProvider& user_;
 };
 
 class InterstitialPresenter final {
  public:
   InterstitialPresenter(const IQuellarDateTime& clock, IAnalytics& analytics);
   engine::Event<const std::string&> OnInterstitialCompleted;  // the provider's display name
-  void Register(std::shared_ptr<IInterstitialProvider> provider) { providers.Add(std::move(provider)); }
+  void Register(std::shared_ptr<IInterstitialProvider> provider) { providers_.Add(std::move(provider)); }
   bool IsInterstitialAvailable() const;
   bool IsInterstitialAvailableForProvider(const std::string& providerName) const;
   void RegisterRequirement(std::unique_ptr<IInterstitialRequirement> requirement) {
-    requirements.push_back(std::move(requirement));
+    requirements_.push_back(std::move(requirement));
   }
   void RequestInterstitial();
   Step ShowInterstitial();
   bool InterstitialRequirementsAreMet() const;
   Step FetchAndShowInterstitial(float timeoutSeconds);
-  std::int32_t TotalInterstitialsShown() const { return data.TotalInterstitialsShown; }
+  std::int32_t TotalInterstitialsShown() const { return data_.TotalInterstitialsShown; }
 
  private:
   void Completed(const IInterstitialProvider& provider, bool didForceClose);
 
-  const IQuellarDateTime& clock;
-  IAnalytics& analytics;
-  const std::shared_ptr<ILocalStorageObject<InterstitialProviderManagerData>> storage;
-  InterstitialProviderManagerData data;
-  AdProviders<IInterstitialProvider> providers;
-  std::vector<std::unique_ptr<IInterstitialRequirement>> requirements;
+  const IQuellarDateTime& clock_;
+  IAnalytics& analytics_;
+  const std::shared_ptr<ILocalStorageObject<InterstitialProviderManagerData>> storage_;
+  InterstitialProviderManagerData data_;
+  AdProviders<IInterstitialProvider> providers_;
+  std::vector<std::unique_ptr<IInterstitialRequirement>> requirements_;
 };
 using IInterstitialPresenter = InterstitialPresenter;
 

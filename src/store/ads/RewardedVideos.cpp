@@ -22,18 +22,25 @@ struct RewardedVideoBasicEvent : BasicEvent {
   RequiredParam<std::int32_t> RewardAmount;
   RequiredParam<std::string> AdProvider;
   void fields(Fields& f) {
-    BasicEvent::fields(f), f("Location", Location), f("RewardType", RewardType);
+    BasicEvent::fields(f);
+    f("Location", Location), f("RewardType", RewardType);
     f("RewardAmount", RewardAmount), f("AdProvider", AdProvider);
   }
 };
 struct RewardedVideoImpressionEvent : RewardedVideoBasicEvent {};
 struct RewardedVideoCompletedEvent : RewardedVideoBasicEvent {
   RequiredParam<std::string> ForceClose;
-  void fields(Fields& f) { RewardedVideoBasicEvent::fields(f), f("ForceClose", ForceClose); }
+  void fields(Fields& f) {
+    RewardedVideoBasicEvent::fields(f);
+    f("ForceClose", ForceClose);
+  }
 };
 struct RewardedVideoPlacementDisplayedEvent : BasicEvent {
   RequiredParam<std::string> Location, RewardType;
-  void fields(Fields& f) { BasicEvent::fields(f), f("Location", Location), f("RewardType", RewardType); }
+  void fields(Fields& f) {
+    BasicEvent::fields(f);
+    f("Location", Location), f("RewardType", RewardType);
+  }
 };
 TYPE(RewardedVideoImpressionEvent, EventAttribute("rewardedVideoImpression"))
 TYPE(RewardedVideoCompletedEvent, EventAttribute("rewardedVideoCompleted"))
@@ -41,17 +48,17 @@ TYPE(RewardedVideoPlacementDisplayedEvent, EventAttribute("RewardedVideoPlacemen
 
 void RewardedVideoAnalytics::LogVideoImpression(const RewardedVideoParameters& data,
                                                 const std::string& adProvider) {
-  analytics.LogEvent(RewardedVideoImpressionEvent{
+  analytics_.LogEvent(RewardedVideoImpressionEvent{
       {{}, data.AdGroupContext.text, data.RewardType, data.RewardAmount, adProvider}});
 }
 void RewardedVideoAnalytics::LogVideoCompleted(const RewardedVideoParameters& data,
                                                const std::string& adProvider,
                                                const std::string& forceCloseReason) {
-  analytics.LogEvent(RewardedVideoCompletedEvent{
+  analytics_.LogEvent(RewardedVideoCompletedEvent{
       {{}, data.AdGroupContext.text, data.RewardType, data.RewardAmount, adProvider}, forceCloseReason});
 }
 void RewardedVideoAnalytics::LogVideoPlacementDisplayed(const RewardedVideoParameters& data) {
-  analytics.LogEvent(RewardedVideoPlacementDisplayedEvent{{}, data.AdGroupContext.text, data.RewardType});
+  analytics_.LogEvent(RewardedVideoPlacementDisplayedEvent{{}, data.AdGroupContext.text, data.RewardType});
 }
 
 // --- cool-downs -------------------------------------------------------------------------------------------
@@ -80,12 +87,12 @@ std::int64_t DayOf(engine::DateTime time) {
 }  // namespace
 
 bool RewardedVideoCoolDowns::IsPlacementEnabled(const AdGroupContext& context) const {
-  const auto* rules = configuration.GetRewardedVideoPlacementConfig(context);
+  const auto* rules = configuration_.GetRewardedVideoPlacementConfig(context);
   return rules && rules->IsActive;
 }
 
 void RewardedVideoCoolDowns::VideoWasCompleted(const AdGroupContext& context) {
-  const engine::DateTime now = clock.UtcNow();
+  const engine::DateTime now = clock_.UtcNow();
   const auto storage = StorageOf(context);
   const RewardedVideoPersistedData before = storage->Load();
   const bool sameDay = DayOf(before.Last()) == DayOf(now);
@@ -93,9 +100,9 @@ void RewardedVideoCoolDowns::VideoWasCompleted(const AdGroupContext& context) {
 }
 
 std::int32_t RewardedVideoCoolDowns::SecondsLeft(const AdGroupContext& context) const {
-  const auto* rules = configuration.GetRewardedVideoPlacementConfig(context);
+  const auto* rules = configuration_.GetRewardedVideoPlacementConfig(context);
   if (!rules) return 0;
-  const engine::DateTime now = clock.UtcNow();
+  const engine::DateTime now = clock_.UtcNow();
   const RewardedVideoPersistedData played = StorageOf(context)->Load();
   if (DayOf(played.Last()) == DayOf(now) && played.totalPlayedToday >= rules->DailyLimit)
     return std::int32_t((DateHelper::ticksPerDay - now.ticks % DateHelper::ticksPerDay) /
@@ -116,52 +123,52 @@ std::string RewardedVideoCoolDowns::GetTimeLeftString(const AdGroupContext& cont
 // --- the presenter ----------------------------------------------------------------------------------------
 
 bool RewardedVideoPresenter::HasVideo(const AdGroupContext& context) const {
-  return providers.Any([&](const auto& provider) {
+  return providers_.Any([&](const auto& provider) {
     return provider.AreVideosEnabled() && provider.IsVideoAvailableForContext(context);
   });
 }
 bool RewardedVideoPresenter::IsVideoAvailableForProvider(const std::string& providerName,
                                                          const AdGroupContext& context) const {
-  const IRewardedVideoProvider* provider = providers.Find(providerName);
+  const IRewardedVideoProvider* provider = providers_.Find(providerName);
   return provider && provider->AreVideosEnabled() && provider->IsVideoAvailableForContext(context);
 }
 bool RewardedVideoPresenter::CanShowRewardedVideo(const AdGroupContext& context) const {
   return MeetsRequirements(context) && !IsInCooldown(context) && HasVideo(context);
 }
 bool RewardedVideoPresenter::MeetsRequirements(const AdGroupContext& context) const {
-  return std::ranges::all_of(requirements, [&](const auto& one) { return one->MeetsRequirement(context); });
+  return std::ranges::all_of(requirements_, [&](const auto& one) { return one->MeetsRequirement(context); });
 }
 bool RewardedVideoPresenter::IsRequestingVideoForContext(const AdGroupContext& context) const {
-  return !HasVideo(context) && providers.Any([&](const auto& provider) {
+  return !HasVideo(context) && providers_.Any([&](const auto& provider) {
     return provider.AreVideosEnabled() && provider.IsPreparingVideoForContext(context);
   });
 }
 void RewardedVideoPresenter::RequestVideo() {
-  for (const auto& provider : providers)
+  for (const auto& provider : providers_)
     if (provider->AreVideosEnabled()) provider->RequestVideo();
 }
 
 Step RewardedVideoPresenter::ShowRewardedVideo(RewardedVideoParameters data,
                                                std::function<void(bool)> videoCompleted) {
-  for (std::shared_ptr<IRewardedVideoProvider> provider : providers) {
+  for (std::shared_ptr<IRewardedVideoProvider> provider : providers_) {
     if (!provider->AreVideosEnabled()) continue;
     if (!provider->IsVideoAvailableForContext(data.AdGroupContext)) {
       LogAd("No rewarded video were available for provider ", *provider, ".");
       continue;
     }
     co_yield Fiber::OnExit{[this] {
-      music.ResumeMusic();
-      isPlayingVideo = false;
+      music_.ResumeMusic();
+      isPlayingVideo_ = false;
     }};
-    isPlayingVideo = true;
-    music.PauseMusic();
+    isPlayingVideo_ = true;
+    music_.PauseMusic();
     LogAd("Showing rewarded video for provider ", *provider, ".");
     co_yield provider->ShowVideo(
         data.AdGroupContext,
         [this, provider, data] {
           ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
           LogAd("Started rewarded video for provider ", *provider, ".");
-          analytics.LogVideoImpression(data, provider->AdProviderDisplayName());
+          analytics_.LogVideoImpression(data, provider->AdProviderDisplayName());
         },
         [this, provider, data, videoCompleted](const VideoCompletedParameters& outcome) {
           LogAd(outcome.didComplete ? "Completed rewarded video with completed:True for provider "
@@ -183,8 +190,8 @@ void RewardedVideoPresenter::Completed(const IRewardedVideoProvider& provider,
                                        const RewardedVideoParameters& data,
                                        const VideoCompletedParameters& outcome) {
   const std::string name = provider.AdProviderDisplayName();
-  analytics.LogVideoCompleted(data, name, outcome.forceCloseReason);
-  coolDowns.VideoWasCompleted(data.AdGroupContext);
+  analytics_.LogVideoCompleted(data, name, outcome.forceCloseReason);
+  coolDowns_.VideoWasCompleted(data.AdGroupContext);
   OnVideoRewardCompleted({name});
 }
 
@@ -193,8 +200,8 @@ Step RewardedVideoPresenter::FetchAndShowRewardedVideo(RewardedVideoParameters d
                                                        float timeoutSeconds) {
   const AdGroupContext& context = data.AdGroupContext;
   if (!CanShowRewardedVideo(context)) RequestVideo();
-  const engine::DateTime deadline = clock.UtcNow() + TimeSpan::fromSeconds(timeoutSeconds);
-  while (!CanShowRewardedVideo(context) && clock.UtcNow() < deadline) co_yield nullptr;
+  const engine::DateTime deadline = clock_.UtcNow() + TimeSpan::fromSeconds(timeoutSeconds);
+  while (!CanShowRewardedVideo(context) && clock_.UtcNow() < deadline) co_yield nullptr;
   if (CanShowRewardedVideo(context)) co_yield ShowRewardedVideo(data, videoCompleted);
 }
 

@@ -53,7 +53,7 @@ class IMusicControlProvider {
 class RewardedVideoCoolDowns final {
  public:
   RewardedVideoCoolDowns(const IAdConfigurationProvider& configuration, const IQuellarDateTime& clock)
-      : configuration(configuration), clock(clock) {}
+      : configuration_(configuration), clock_(clock) {}
   bool IsPlacementEnabled(const AdGroupContext& context) const;
   void VideoWasCompleted(const AdGroupContext& context);
   bool IsInCooldown(const AdGroupContext& context) const { return SecondsLeft(context) > 0; }
@@ -61,20 +61,20 @@ class RewardedVideoCoolDowns final {
   std::int32_t SecondsLeft(const AdGroupContext& context) const;
 
  private:
-  const IAdConfigurationProvider& configuration;
-  const IQuellarDateTime& clock;
+  const IAdConfigurationProvider& configuration_;
+  const IQuellarDateTime& clock_;
 };
 
 class RewardedVideoAnalytics final {
  public:
-  explicit RewardedVideoAnalytics(IAnalytics& analytics) : analytics(analytics) {}
+  explicit RewardedVideoAnalytics(IAnalytics& analytics) : analytics_(analytics) {}
   void LogVideoImpression(const RewardedVideoParameters& data, const std::string& adProvider);
   void LogVideoCompleted(const RewardedVideoParameters& data, const std::string& adProvider,
                          const std::string& forceCloseReason);
   void LogVideoPlacementDisplayed(const RewardedVideoParameters& data);  // its button can be pressed
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 using IRewardedVideoAnalytics = RewardedVideoAnalytics;
 
@@ -82,26 +82,26 @@ class RewardedVideoPresenter final {
  public:
   RewardedVideoPresenter(IMusicControlProvider& music, RewardedVideoCoolDowns& coolDowns,
                          IRewardedVideoAnalytics& analytics, const IQuellarDateTime& clock)
-      : music(music), coolDowns(coolDowns), analytics(analytics), clock(clock) {}
+      : music_(music), coolDowns_(coolDowns), analytics_(analytics), clock_(clock) {}
   engine::Event<const RewardedVideoEventData&> OnVideoRewardCompleted;
   void RegisterRewardedVideoProvider(std::shared_ptr<IRewardedVideoProvider> provider) {
-    providers.Add(std::move(provider));
+    providers_.Add(std::move(provider));
   }
   bool IsPlacementEnabled(const AdGroupContext& context) const {
-    return coolDowns.IsPlacementEnabled(context);
+    return coolDowns_.IsPlacementEnabled(context);
   }
   bool IsVideoAvailableForProvider(const std::string& providerName, const AdGroupContext& context) const;
-  bool IsInCooldown(const AdGroupContext& context) const { return coolDowns.IsInCooldown(context); }
+  bool IsInCooldown(const AdGroupContext& context) const { return coolDowns_.IsInCooldown(context); }
   std::string GetTimeLeftString(const AdGroupContext& context) const {
-    return coolDowns.GetTimeLeftString(context);
+    return coolDowns_.GetTimeLeftString(context);
   }
   bool CanShowRewardedVideo(const AdGroupContext& context) const;
   bool MeetsRequirements(const AdGroupContext& context) const;
   bool IsRequestingVideoForContext(const AdGroupContext& context) const;
-  bool IsPlayingVideo() const { return isPlayingVideo; }
+  bool IsPlayingVideo() const { return isPlayingVideo_; }
   void RequestVideo();
   void RegisterRequirement(std::unique_ptr<IRewardedVideoRequirement> requirement) {
-    requirements.push_back(std::move(requirement));
+    requirements_.push_back(std::move(requirement));
   }
   // Asks neither requirements nor cool-downs. Tells whether the video was watched to the end.
   Step ShowRewardedVideo(RewardedVideoParameters data, std::function<void(bool)> videoCompleted);
@@ -114,13 +114,13 @@ class RewardedVideoPresenter final {
   void Completed(const IRewardedVideoProvider& provider, const RewardedVideoParameters& data,
                  const VideoCompletedParameters& outcome);
 
-  IMusicControlProvider& music;
-  RewardedVideoCoolDowns& coolDowns;
-  IRewardedVideoAnalytics& analytics;
-  const IQuellarDateTime& clock;
-  AdProviders<IRewardedVideoProvider> providers;
-  std::vector<std::unique_ptr<IRewardedVideoRequirement>> requirements;
-  bool isPlayingVideo = false;
+  IMusicControlProvider& music_;
+  RewardedVideoCoolDowns& coolDowns_;
+  IRewardedVideoAnalytics& analytics_;
+  const IQuellarDateTime& clock_;
+  AdProviders<IRewardedVideoProvider> providers_;
+  std::vector<std::unique_ptr<IRewardedVideoRequirement>> requirements_;
+  bool isPlayingVideo_ = false;
 };
 using IRewardedVideoPresenter = RewardedVideoPresenter;
 

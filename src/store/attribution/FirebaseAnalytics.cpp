@@ -29,7 +29,7 @@ struct AdImpressionParameters {
 class FirebaseAnalyticsAndroid final {
  public:
   void LogEvent(const std::string& name, const engine::Value& parameters) {
-    if (!plugin) return;
+    if (!plugin_) return;
     engine::Table bundle;
     for (const auto& [key, value] : *parameters.asTable()) {
       const bool isText = value.isText();
@@ -44,11 +44,11 @@ class FirebaseAnalyticsAndroid final {
       });
       bundle.set(key, value);
     }
-    plugin->call("logEvent", {name, bundle});
+    plugin_->call("logEvent", {name, bundle});
   }
 
  private:
-  const std::shared_ptr<engine::device::Plugin> plugin =
+  const std::shared_ptr<engine::device::Plugin> plugin_ =
       AndroidPluginManager::GetPlugin("com.tillowby.dunmere.AnalyticsPlugin");
 };
 
@@ -58,13 +58,13 @@ class FirebaseExternalAnalyticsListener final : public IExternalAnalyticsListene
     if (eventName != "ad_revenue") return;
     const auto revenue = std::any_cast<AdRevenueDTO>(value);
     QuellarLogging::Log::Info(category, [] { return "Sending ad_impression event to Firebase Analytics"; });
-    service.LogEvent("ad_impression", JsonSerializer::ObjectToHashtable(AdImpressionParameters{
-                                          revenue.AdPlatform, revenue.NetworkName, revenue.AdUnitName,
-                                          revenue.AdType, revenue.Revenue, revenue.CurrencyCode}));
+    service_.LogEvent("ad_impression", JsonSerializer::ObjectToHashtable(AdImpressionParameters{
+                                           revenue.AdPlatform, revenue.NetworkName, revenue.AdUnitName,
+                                           revenue.AdType, revenue.Revenue, revenue.CurrencyCode}));
   }
 
  private:
-  FirebaseAnalyticsAndroid service;
+  FirebaseAnalyticsAndroid service_;
 };
 
 }  // namespace

@@ -7,15 +7,15 @@
 namespace QuellarModules::MobileMeasurementPartner {
 
 void PersistableAttributionCache::SetAttribution(PersistableAttribution newAttribution) {
-  attribution = std::move(newAttribution);
-  storage->Save(attribution);
+  attribution_ = std::move(newAttribution);
+  storage_->Save(attribution_);
   AttributionChanged();
 }
 
 void MobileMeasurementPartnerRegistry::Register(std::shared_ptr<IMobileMeasurementPartner> partner) {
-  if (std::ranges::find(partners, partner) != partners.end()) return;
-  partner->AttributionReceived.add<&IPersistableAttributionCache::SetAttribution>(&cache);
-  partners.push_back(std::move(partner));
+  if (std::ranges::find(partners_, partner) != partners_.end()) return;
+  partner->AttributionReceived.add<&IPersistableAttributionCache::SetAttribution>(&cache_);
+  partners_.push_back(std::move(partner));
 }
 
 struct MobileMeasurementPartnerSystem {

@@ -49,27 +49,27 @@ class IMobileMeasurementPartner {
 class PersistableAttributionCache final {
  public:
   engine::Event<> AttributionChanged;
-  const PersistableAttribution& GetAttribution() const { return attribution; }
+  const PersistableAttribution& GetAttribution() const { return attribution_; }
   void SetAttribution(PersistableAttribution newAttribution);
 
  private:
-  const std::shared_ptr<ILocalStorageObject<PersistableAttribution>> storage =
+  const std::shared_ptr<ILocalStorageObject<PersistableAttribution>> storage_ =
       SignedStorageObject<PersistableAttribution>("MobileMeasurementPartner", "Attribution");
-  PersistableAttribution attribution = storage->Load();
+  PersistableAttribution attribution_ = storage_->Load();
 };
 using IPersistableAttributionCache = PersistableAttributionCache;
 
 class MobileMeasurementPartnerRegistry final {
  public:
-  explicit MobileMeasurementPartnerRegistry(IPersistableAttributionCache& cache) : cache(cache) {}
+  explicit MobileMeasurementPartnerRegistry(IPersistableAttributionCache& cache) : cache_(cache) {}
   void Register(std::shared_ptr<IMobileMeasurementPartner> partner);
   const std::vector<std::shared_ptr<IMobileMeasurementPartner>>& GetMeasurementPartners() const {
-    return partners;
+    return partners_;
   }
 
  private:
-  IPersistableAttributionCache& cache;
-  std::vector<std::shared_ptr<IMobileMeasurementPartner>> partners;
+  IPersistableAttributionCache& cache_;
+  std::vector<std::shared_ptr<IMobileMeasurementPartner>> partners_;
 };
 using IMobileMeasurementPartnerRegistry = MobileMeasurementPartnerRegistry;
 

@@ -17,7 +17,8 @@ struct SKAdNetworkConversionValueUpdatedEvent : BasicEvent {
   QuellarAnalytics::RequiredParam<std::int32_t> ConversionValue;
   QuellarAnalytics::RequiredParam<std::string> Provider;
   void fields(Fields& f) {
-    BasicEvent::fields(f), f("ConversionValue", ConversionValue), f("Provider", Provider);
+    BasicEvent::fields(f);
+    f("ConversionValue", ConversionValue), f("Provider", Provider);
   }
 };
 TYPE(SKAdNetworkConversionValueUpdatedEvent,
@@ -47,12 +48,12 @@ SingularMobileMeasurementPartner::Text SingularMobileMeasurementPartner::BuildUr
   add("pcid", advertisingInfo.CampaignId());
   add("pscn", advertisingInfo.GroupContext);
   add("pcrn", advertisingInfo.CampaignCreativeName());
-  add("p", systemInfo.GetDeviceType());
-  add("ve", systemInfo.GetOperatingSystemVersion().ToString());
-  add("aifa", systemInfo.GetAdvertisingId());
+  add("p", systemInfo_.GetDeviceType());
+  add("ve", systemInfo_.GetOperatingSystemVersion().ToString());
+  add("aifa", systemInfo_.GetAdvertisingId());
   add("cl", advertisingInfo.CampaignRequestId());
-  add("pssid", systemInfo.GetPackageName());
-  add("andi", systemInfo.GetDeviceId());
+  add("pssid", systemInfo_.GetPackageName());
+  add("andi", systemInfo_.GetDeviceId());
   return url;
 }
 
@@ -60,20 +61,20 @@ namespace {
 
 class SingularExternalAnalyticsListener final : public IExternalAnalyticsListener {
  public:
-  explicit SingularExternalAnalyticsListener(SingularSDK& sdk) : sdk(sdk) {}
+  explicit SingularExternalAnalyticsListener(SingularSDK& sdk) : sdk_(sdk) {}
   void Track(const std::string& eventName, const std::any& value) override {
     if (eventName == "in_app_purchase")
-      return sdk.QuellarInAppPurchase(std::any_cast<InAppPurchaseDTO>(value));
-    if (eventName == "ad_revenue") return sdk.AdRevenue(std::any_cast<AdRevenueDTO>(value));
+      return sdk_.QuellarInAppPurchase(std::any_cast<InAppPurchaseDTO>(value));
+    if (eventName == "ad_revenue") return sdk_.AdRevenue(std::any_cast<AdRevenueDTO>(value));
     if (eventName.empty()) return;
     engine::Table attributes;
     if (auto* text = std::any_cast<std::string>(&value)) attributes.set("value", *text);
     if (auto* number = std::any_cast<std::int32_t>(&value)) attributes.set("value", std::int64_t{*number});
-    sdk.Event(eventName, attributes);
+    sdk_.Event(eventName, attributes);
   }
 
  private:
-  SingularSDK& sdk;
+  SingularSDK& sdk_;
 };
 
 struct Parts {

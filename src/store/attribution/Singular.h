@@ -23,7 +23,7 @@ class SingularMobileMeasurementPartner final : public MobileMeasurementPartner::
  public:
   using Text = MobileMeasurementPartner::Text;
   using AdvertisingInfo = MobileMeasurementPartner::AdvertisingInfo;
-  explicit SingularMobileMeasurementPartner(const ISystemInfo& systemInfo) : systemInfo(systemInfo) {}
+  explicit SingularMobileMeasurementPartner(const ISystemInfo& systemInfo) : systemInfo_(systemInfo) {}
   std::string Name() const override { return "singular"; }
   Text GetClickTrackingUrl(const std::string& gameId, const std::string& trackerToken,
                            const AdvertisingInfo& advertisingInfo) const override {
@@ -38,7 +38,7 @@ class SingularMobileMeasurementPartner final : public MobileMeasurementPartner::
   Text BuildUrl(const std::string& endpoint, const std::string& gameId, const std::string& trackerToken,
                 const AdvertisingInfo& advertisingInfo) const;
 
-  const ISystemInfo& systemInfo;
+  const ISystemInfo& systemInfo_;
 };
 
 }  // namespace QuellarModules::Singular

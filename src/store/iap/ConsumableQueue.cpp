@@ -8,51 +8,51 @@
 namespace QuellarModules::InAppPurchase {
 
 void ConsumableQueue::Add(std::shared_ptr<IConsumable> consumable) {
-  auto same = std::ranges::find(consumables, consumable->Id(), &IConsumable::Id);
-  if (same == consumables.end())
-    consumables.push_back(std::move(consumable));
-  else if (!isProcessing || same != consumables.begin())
+  auto same = std::ranges::find(consumables_, consumable->Id(), &IConsumable::Id);
+  if (same == consumables_.end())
+    consumables_.push_back(std::move(consumable));
+  else if (!isProcessing_ || same != consumables_.begin())
     *same = std::move(consumable);
 }
 
 Step ConsumableQueue::ConsumeNext(EnumeratorResult<ConsumableQueueResult> result) {
-  if (consumables.empty()) {
+  if (consumables_.empty()) {
     result.set(ConsumableQueueResult::QueueIsEmpty);
     co_return;
   }
   result.set(ConsumableQueueResult::Failed);
-  if (isProcessing) co_return;
-  isProcessing = true;
-  co_yield Fiber::OnExit{[this] { isProcessing = false; }};
-  const std::shared_ptr<IConsumable> next = consumables.front();
+  if (isProcessing_) co_return;
+  isProcessing_ = true;
+  co_yield Fiber::OnExit{[this] { isProcessing_ = false; }};
+  const std::shared_ptr<IConsumable> next = consumables_.front();
   EnumeratorResult<IResult> outcome;
   co_yield next->Consume(outcome);
   if (outcome.value().Succeeded) {
-    std::erase(consumables, next);
+    std::erase(consumables_, next);
     result.set(ConsumableQueueResult::Consumed);
   } else {
-    std::swap(consumables.front(), consumables.back());
+    std::swap(consumables_.front(), consumables_.back());
   }
 }
 
 ConsumableQueueProcessor::ConsumableQueueProcessor(ConsumableQueue& queue,
                                                    Foundation::IApplicationLifeCycleEvents& lifeCycle)
-    : queue(queue), booted_(lifeCycle.BootCompleted.add([this] { bootCompleted = true; })) {}
+    : queue_(queue), booted_(lifeCycle.BootCompleted.add([this] { bootCompleted_ = true; })) {}
 
 void ConsumableQueueProcessor::ProcessQueue() {
-  if (queue.Count() > 0 && fiber->IsTerminated()) fiber->Start(Process());
+  if (queue_.Count() > 0 && fiber_->IsTerminated()) fiber_->Start(Process());
 }
 
 Step ConsumableQueueProcessor::Process() {
-  isProcessing = true;
-  co_yield Fiber::OnExit{[this] { isProcessing = false; }};
+  isProcessing_ = true;
+  co_yield Fiber::OnExit{[this] { isProcessing_ = false; }};
   // Purchases are paid out in the frame in which they are told, those of an earlier run at the end of the
   // boot.
   do co_yield nullptr;
-  while (!bootCompleted);
+  while (!bootCompleted_);
   EnumeratorResult<ConsumableQueueResult> result;
   while (engine::storage::saveToDisk()) {
-    co_yield queue.ConsumeNext(result);
+    co_yield queue_.ConsumeNext(result);
     if (result == ConsumableQueueResult::Failed) co_return;
     co_yield nullptr;
     if (result == ConsumableQueueResult::QueueIsEmpty) co_return;
@@ -62,17 +62,17 @@ Step ConsumableQueueProcessor::Process() {
 void ConsumeOnPurchaseCompleted::HoldConsumableUntilPurchaseCompleted(
     std::shared_ptr<IConsumable> consumable) {
   IAPLogger::Log([] { return "[ConsumeOnPurchaseCompleted::HoldConsumableUntilPurchaseCompleted]"; });
-  if (consumable) cachedConsumables.push_back(std::move(consumable));
+  if (consumable) cachedConsumables_.push_back(std::move(consumable));
 }
 
 void ConsumeOnPurchaseCompleted::OnActivePurchaseCompleted(const PurchaseEventData&) {
   IAPLogger::Log([] { return "[ConsumeOnPurchaseCompleted::OnActivePurchaseCompleted]"; });
-  if (cachedConsumables.empty())
+  if (cachedConsumables_.empty())
     return IAPLogger::Log([] {
       return "[ConsumeOnPurchaseCompleted::OnActivePurchaseCompleted] cachedConsumables.Count <= 0";
     });
-  for (auto& consumable : std::exchange(cachedConsumables, {})) queue.Add(std::move(consumable));
-  processor.ProcessQueue();
+  for (auto& consumable : std::exchange(cachedConsumables_, {})) queue_.Add(std::move(consumable));
+  processor_.ProcessQueue();
 }
 
 }  // namespace QuellarModules::InAppPurchase

@@ -19,30 +19,30 @@ enum class ConsumableQueueResult : std::int32_t { None = 0, Consumed = 1, Failed
 
 class ConsumableQueue final {
  public:
-  std::size_t Count() const { return consumables.size(); }
+  std::size_t Count() const { return consumables_.size(); }
   void Add(std::shared_ptr<IConsumable> consumable);  // takes the place of an older one of the same purchase
   // One that fails changes places with the last.
   Step ConsumeNext(EnumeratorResult<ConsumableQueueResult> result);
 
  private:
-  std::vector<std::shared_ptr<IConsumable>> consumables;
-  bool isProcessing = false;
+  std::vector<std::shared_ptr<IConsumable>> consumables_;
+  bool isProcessing_ = false;
 };
 
 // Works the queue off until it is empty or one fails; the next run tries that one again.
 class ConsumableQueueProcessor final {
  public:
   ConsumableQueueProcessor(ConsumableQueue& queue, Foundation::IApplicationLifeCycleEvents& lifeCycle);
-  ~ConsumableQueueProcessor() { Fiber::TerminateIfAble(fiber); }
-  bool IsProcessing() const { return isProcessing; }
+  ~ConsumableQueueProcessor() { Fiber::TerminateIfAble(fiber_); }
+  bool IsProcessing() const { return isProcessing_; }
   void ProcessQueue();
 
  private:
   Step Process();
 
-  ConsumableQueue& queue;
-  std::shared_ptr<Fiber> fiber = Fiber::Create(FiberBucket::Update);
-  bool isProcessing = false, bootCompleted = false;
+  ConsumableQueue& queue_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create(FiberBucket::Update);
+  bool isProcessing_ = false, bootCompleted_ = false;
   engine::ScopedToken booted_;
 };
 
@@ -50,14 +50,14 @@ class ConsumableQueueProcessor final {
 class ConsumeOnPurchaseCompleted final {
  public:
   ConsumeOnPurchaseCompleted(ConsumableQueue& queue, ConsumableQueueProcessor& processor)
-      : queue(queue), processor(processor) {}
+      : queue_(queue), processor_(processor) {}
   void HoldConsumableUntilPurchaseCompleted(std::shared_ptr<IConsumable> consumable);
   void OnActivePurchaseCompleted(const PurchaseEventData& purchase);
 
  private:
-  ConsumableQueue& queue;
-  ConsumableQueueProcessor& processor;
-  std::vector<std::shared_ptr<IConsumable>> cachedConsumables;
+  ConsumableQueue& queue_;
+  ConsumableQueueProcessor& processor_;
+  std::vector<std::shared_ptr<IConsumable>> cachedConsumables_;
 };
 
 }  // namespace QuellarModules::InAppPurchase

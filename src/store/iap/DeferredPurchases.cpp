@@ -8,34 +8,34 @@
 namespace QuellarModules::InAppPurchase {
 
 ActivePurchases::ActivePurchases()
-    : storage(SignedStorageObject<Data::CurrentActivePurchases>("QuellarModules.InAppPurchase.Data",
-                                                                "CurrentActivePurchases")),
-      active(storage->Load()) {}
+    : storage_(SignedStorageObject<Data::CurrentActivePurchases>("QuellarModules.InAppPurchase.Data",
+                                                                 "CurrentActivePurchases")),
+      active_(storage_->Load()) {}
 
 void ActivePurchases::Add(const std::string& identifier) {
   if (HasActivePurchase(identifier)) return;
-  active.Purchases.push_back(identifier);
-  storage->Save(active);
+  active_.Purchases.push_back(identifier);
+  storage_->Save(active_);
   engine::storage::saveToDisk();
 }
 void ActivePurchases::Remove(const std::string& identifier) {
-  auto found = std::ranges::find(active.Purchases, identifier);
-  if (found == active.Purchases.end()) return;
-  active.Purchases.erase(found);
-  storage->Save(active);
+  auto found = std::ranges::find(active_.Purchases, identifier);
+  if (found == active_.Purchases.end()) return;
+  active_.Purchases.erase(found);
+  storage_->Save(active_);
 }
 bool ActivePurchases::HasActivePurchase(const std::string& identifier) const {
-  return std::ranges::find(active.Purchases, identifier) != active.Purchases.end();
+  return std::ranges::find(active_.Purchases, identifier) != active_.Purchases.end();
 }
 
 void ActivePurchases::RememberPaidOut(const std::string& transactionId) {
   if (transactionId.empty() || WasPaidOut(transactionId)) return;
-  if (active.PaidOut.size() >= 20) active.PaidOut.erase(active.PaidOut.begin());
-  active.PaidOut.push_back(transactionId);
-  storage->Save(active);
+  if (active_.PaidOut.size() >= 20) active_.PaidOut.erase(active_.PaidOut.begin());
+  active_.PaidOut.push_back(transactionId);
+  storage_->Save(active_);
 }
 bool ActivePurchases::WasPaidOut(const std::string& transactionId) const {
-  return std::ranges::find(active.PaidOut, transactionId) != active.PaidOut.end();
+  return std::ranges::find(active_.PaidOut, transactionId) != active_.PaidOut.end();
 }
 
 void ActivePurchaseCompletedNotifier::NotifyAll(const InAppProduct& product, const IPurchaseResult& result) {
@@ -48,11 +48,11 @@ DeferredPurchaseScheduler::DeferredPurchaseScheduler(const Purchaser& purchaser,
                                                      IApplicationLifeCycleEvents& lifeCycle,
                                                      const ActivePurchases& active,
                                                      ActivePurchaseCompletedNotifier& completed)
-    : purchaser(purchaser), reporter(reporter), active(active) {
+    : purchaser_(purchaser), reporter_(reporter), active_(active) {
   bought_ = listener.PurchaseSucceededEvent.add<&DeferredPurchaseScheduler::PurchaseSucceeded>(this);
   booted_ = lifeCycle.BootCompleted.add([this] {
-    bootCompleted = true;
-    for (const PurchaseEventData& purchase : std::exchange(unprocessedPurchases, {}))
+    bootCompleted_ = true;
+    for (const PurchaseEventData& purchase : std::exchange(unprocessedPurchases_, {}))
       DeferredPurchaseReady(purchase);
   });
   completed_ =
@@ -60,27 +60,27 @@ DeferredPurchaseScheduler::DeferredPurchaseScheduler(const Purchaser& purchaser,
 }
 
 void DeferredPurchaseScheduler::PurchaseSucceeded(const PurchaseEventData& purchase) {
-  if (!active.HasActivePurchase(purchase.ProductIdentifier)) return;
-  reporter.LogUnvalidatedPurchase(purchase);
-  if (bootCompleted && !purchaser.IsProcessing())
+  if (!active_.HasActivePurchase(purchase.ProductIdentifier)) return;
+  reporter_.LogUnvalidatedPurchase(purchase);
+  if (bootCompleted_ && !purchaser_.IsProcessing())
     DeferredPurchaseReady(purchase);
   else
-    unprocessedPurchases.push_back(purchase);
+    unprocessedPurchases_.push_back(purchase);
 }
 
 // The store tells of a session's own purchase too; that one is paid for already.
 void DeferredPurchaseScheduler::OnActivePurchaseCompleted(const PurchaseEventData& completed) {
-  for (const PurchaseEventData& purchase : std::exchange(unprocessedPurchases, {}))
+  for (const PurchaseEventData& purchase : std::exchange(unprocessedPurchases_, {}))
     if (purchase.TransactionData->Id() != completed.TransactionData->Id()) DeferredPurchaseReady(purchase);
 }
 
 DeferredPurchaseNotifier::DeferredPurchaseNotifier(DeferredPurchaseScheduler& scheduler,
                                                    ActivePurchases& active, IAnalyticsReporter& reporter,
                                                    IApplicationLifeCycleEvents& lifeCycle)
-    : active(active), reporter(reporter) {
+    : active_(active), reporter_(reporter) {
   ready_ = scheduler.DeferredPurchaseReady.add<&DeferredPurchaseNotifier::NotifyAllObservers>(this);
   booted_ = lifeCycle.BootCompleted.add([this] {
-    if (observers.empty())
+    if (observers_.empty())
       throw engine::Error(
           "No Deferred IAP Observer is registered, please add one or more through the "
           "IDeferredPurchaseNotifier.Regiser().");
@@ -88,21 +88,21 @@ DeferredPurchaseNotifier::DeferredPurchaseNotifier(DeferredPurchaseScheduler& sc
 }
 
 void DeferredPurchaseNotifier::Register(std::shared_ptr<IDeferredPurchaseObserver> observer) {
-  if (std::ranges::find(observers, observer) == observers.end()) observers.push_back(std::move(observer));
+  if (std::ranges::find(observers_, observer) == observers_.end()) observers_.push_back(std::move(observer));
 }
 
 void DeferredPurchaseNotifier::NotifyAllObservers(const PurchaseEventData& purchase) {
-  active.Remove(purchase.ProductIdentifier);
+  active_.Remove(purchase.ProductIdentifier);
   const std::string transaction = purchase.TransactionData->Id();
   std::int32_t relevant = 0;
-  if (!active.WasPaidOut(transaction))
-    for (const auto& observer : observers) {
+  if (!active_.WasPaidOut(transaction))
+    for (const auto& observer : observers_) {
       if (!observer->CanHandlePurchase(purchase)) continue;
       observer->GivePurchaseRewards(purchase);
       ++relevant;
     }
-  if (relevant > 0) active.RememberPaidOut(transaction);
-  reporter.LogDeferredPurchase(purchase, relevant);
+  if (relevant > 0) active_.RememberPaidOut(transaction);
+  reporter_.LogDeferredPurchase(purchase, relevant);
 }
 
 }  // namespace QuellarModules::InAppPurchase

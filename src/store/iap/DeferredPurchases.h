@@ -35,8 +35,8 @@ class ActivePurchases final {
   bool WasPaidOut(const std::string& transactionId) const;
 
  private:
-  std::shared_ptr<ILocalStorageObject<Data::CurrentActivePurchases>> storage;
-  Data::CurrentActivePurchases active;
+  std::shared_ptr<ILocalStorageObject<Data::CurrentActivePurchases>> storage_;
+  Data::CurrentActivePurchases active_;
 };
 
 // Tells that a session is over.
@@ -55,13 +55,13 @@ class IUnhandledPurchasesNotifier {
 };
 class UnhandledPurchasesNotifier final : public IUnhandledPurchasesNotifier {
  public:
-  explicit UnhandledPurchasesNotifier(const ActivePurchases& active) : active(active) {}
+  explicit UnhandledPurchasesNotifier(const ActivePurchases& active) : active_(active) {}
   void Notify(const PurchaseEventData& purchase) override {
-    if (active.HasActivePurchase(purchase.ProductIdentifier)) UnhandledPurchase(purchase);
+    if (active_.HasActivePurchase(purchase.ProductIdentifier)) UnhandledPurchase(purchase);
   }
 
  private:
-  const ActivePurchases& active;
+  const ActivePurchases& active_;
 };
 
 // Holds purchases back until the boot is over and nothing is being bought.
@@ -76,11 +76,11 @@ class DeferredPurchaseScheduler final {
  private:
   void OnActivePurchaseCompleted(const PurchaseEventData& purchase);
 
-  const Purchaser& purchaser;
-  IAnalyticsReporter& reporter;
-  const ActivePurchases& active;
-  std::vector<PurchaseEventData> unprocessedPurchases;
-  bool bootCompleted = false;
+  const Purchaser& purchaser_;
+  IAnalyticsReporter& reporter_;
+  const ActivePurchases& active_;
+  std::vector<PurchaseEventData> unprocessedPurchases_;
+  bool bootCompleted_ = false;
   engine::ScopedToken bought_, booted_, completed_;
 };
 
@@ -100,15 +100,15 @@ class DeferredPurchaseNotifier final : public IDeferredPurchaseNotifier {
  public:
   DeferredPurchaseNotifier(DeferredPurchaseScheduler& scheduler, ActivePurchases& active,
                            IAnalyticsReporter& reporter, IApplicationLifeCycleEvents& lifeCycle);
-  std::size_t ObserverCount() const { return observers.size(); }
+  std::size_t ObserverCount() const { return observers_.size(); }
   void Register(std::shared_ptr<IDeferredPurchaseObserver> observer) override;
 
  private:
   void NotifyAllObservers(const PurchaseEventData& purchase);
 
-  ActivePurchases& active;
-  IAnalyticsReporter& reporter;
-  std::vector<std::shared_ptr<IDeferredPurchaseObserver>> observers;
+  ActivePurchases& active_;
+  IAnalyticsReporter& reporter_;
+  std::vector<std::shared_ptr<IDeferredPurchaseObserver>> observers_;
   engine::ScopedToken ready_, booted_;
 };
 

@@ -15,7 +15,7 @@ Step DevelopmentStoreInitializer::WaitForStoreInitialization(float, EnumeratorRe
 Step DevelopmentProductsRequest::Execute(std::vector<std::string>,
                                          EnumeratorResult<IRequestProductsResult> result) {
   IRequestProductsResult answer{{true, ""}, {}};
-  for (const InAppProductPtr& product : products.GetConfigDefinedProducts())
+  for (const InAppProductPtr& product : products_.GetConfigDefinedProducts())
     answer.StoreProductsReceived.push_back({product->Identifier(), product->Title(), product->Description(),
                                             fmt::format("{}", product->QuellarInfo.Price), "",
                                             product->QuellarInfo.CurrencyCode, product->FormattedPrice()});
@@ -26,7 +26,7 @@ Step DevelopmentProductsRequest::Execute(std::vector<std::string>,
 Step DevelopmentPurchaseRequest::Execute(IPurchaseSession, EnumeratorResult<IPurchaseResult> result) {
   const std::string id = engine::codecs::randomGuid();
   IAPLogger::Log([&] { return "[Editor Purchase Request] with id: " + id; });
-  result.set({status, "", id});
+  result.set({status_, "", id});
   co_return;
 }
 

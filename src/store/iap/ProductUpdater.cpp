@@ -7,48 +7,48 @@
 namespace QuellarModules::InAppPurchase {
 
 void Timeout::CountDownSeconds(float seconds) {
-  milliseconds = std::int32_t(seconds * 1000);
-  started = clock.UtcNow();
-  running = true;
+  milliseconds_ = std::int32_t(seconds * 1000);
+  started_ = clock_.UtcNow();
+  running_ = true;
 }
 bool Timeout::TimedOut() const {
-  const std::int64_t elapsed = (clock.UtcNow().ticks - started.ticks) / 10'000;
-  return !running || elapsed > milliseconds || elapsed < 0;
+  const std::int64_t elapsed = (clock_.UtcNow().ticks - started_.ticks) / 10'000;
+  return !running_ || elapsed > milliseconds_ || elapsed < 0;
 }
 
 Step ProductUpdater::UpdateProducts(EnumeratorResult<IResult> result) {
-  if (InProgress) {
+  if (inProgress_) {
     IAPLogger::Log([] {
       return "[ProductUpdater::UpdateProducts] Is already in progress of updating products => Break.";
     });
     result.set({false, "Is already in progress of updating products."});
     co_return;
   }
-  InProgress = true;
-  co_yield Fiber::OnExit{[this] { InProgress = false; }};
+  inProgress_ = true;
+  co_yield Fiber::OnExit{[this] { inProgress_ = false; }};
   std::vector<std::string> expected;
-  for (const InAppProductPtr& product : products.GetConfigDefinedProducts())
+  for (const InAppProductPtr& product : products_.GetConfigDefinedProducts())
     expected.push_back(product->Identifier());
   EnumeratorResult<IRequestProductsResult> answer;
-  std::shared_ptr<IStoreProductsRequest> request = requests.CreateProductsRequest();
+  std::shared_ptr<IStoreProductsRequest> request = requests_.CreateProductsRequest();
   co_yield request->Execute(std::move(expected), answer);
-  if (answer.value().Succeeded) products.UpdateFromStoreInfo(answer.value().StoreProductsReceived);
+  if (answer.value().Succeeded) products_.UpdateFromStoreInfo(answer.value().StoreProductsReceived);
   result.set(answer.value().Succeeded ? IResult{true, ""} : IResult{false, answer.value().Error});
 }
 
 Step ProductUpdater::WaitForRunningUpdate(float maxWaitTime) {
-  Timeout waiting = timeout;
+  Timeout waiting = timeout_;
   waiting.CountDownSeconds(maxWaitTime);
-  while (InProgress && !waiting.TimedOut()) co_yield nullptr;
+  while (inProgress_ && !waiting.TimedOut()) co_yield nullptr;
 }
 
 Step ProductUpdater::EnsureStoreProductsIsReceived(float maxWaitTime, EnumeratorResult<IResult> result) {
-  if (!products.HasStoreReadyProducts() && !InProgress) {
+  if (!products_.HasStoreReadyProducts() && !inProgress_) {
     FiberCtrl::Pool().Run(UpdateProducts({}), true);
-    timeout.CountDownSeconds(maxWaitTime);
-    while (InProgress && !timeout.TimedOut()) co_yield nullptr;
+    timeout_.CountDownSeconds(maxWaitTime);
+    while (inProgress_ && !timeout_.TimedOut()) co_yield nullptr;
   }
-  if (products.HasStoreReadyProducts())
+  if (products_.HasStoreReadyProducts())
     result.set({true, ""});
   else
     result.set({false, "Timed out. Failed to request product data from In App Purchase provider."});
@@ -56,20 +56,20 @@ Step ProductUpdater::EnsureStoreProductsIsReceived(float maxWaitTime, Enumerator
 
 ConfigProductUpdater::ConfigProductUpdater(IConfigurationManager& configuration, IStore& store,
                                            IProducts& products, Timeout timeout)
-    : store(store), timeout(timeout) {
+    : store_(store), timeout_(timeout) {
   updated_ = configuration.ConfigurationUpdated.add([this, &configuration, &products] {
     products.UpdateFromConfig(*configuration.GetConfig<IAPConfig>());
-    if (fiber->IsTerminated()) fiber->Start(Update());
+    if (fiber_->IsTerminated()) fiber_->Start(Update());
   });
 }
 
 Step ConfigProductUpdater::Update() {
   for (std::int32_t i = 0; i < RETRIES; ++i) {
     EnumeratorResult<IResult> result;
-    co_yield store.UpdateStoreProducts(result);
+    co_yield store_.UpdateStoreProducts(result);
     if (result.value().Succeeded) co_return;
-    timeout.CountDownSeconds(SECONDS_BETWEEN_TRIES);
-    while (!timeout.TimedOut()) co_yield nullptr;
+    timeout_.CountDownSeconds(SECONDS_BETWEEN_TRIES);
+    while (!timeout_.TimedOut()) co_yield nullptr;
   }
 }
 

@@ -15,15 +15,15 @@ namespace Utils {
 // Each user has its own.
 class Timeout {
  public:
-  explicit Timeout(const IQuellarDateTime& clock) : clock(clock) {}
+  explicit Timeout(const IQuellarDateTime& clock) : clock_(clock) {}
   void CountDownSeconds(float seconds);
   bool TimedOut() const;  // also before the first start, and once the clock was set back
 
  private:
-  const IQuellarDateTime& clock;
-  std::int32_t milliseconds = 0;
-  engine::DateTime started;
-  bool running = false;
+  const IQuellarDateTime& clock_;
+  std::int32_t milliseconds_ = 0;
+  engine::DateTime started_;
+  bool running_ = false;
 };
 using ITimeout = Timeout;
 
@@ -42,16 +42,16 @@ class IProductUpdater {
 class ProductUpdater final : public IProductUpdater {
  public:
   ProductUpdater(IStoreRequestFactory& requests, IProducts& products, Timeout timeout)
-      : requests(requests), products(products), timeout(timeout) {}
+      : requests_(requests), products_(products), timeout_(timeout) {}
   Step UpdateProducts(EnumeratorResult<IResult> result) override;
   Step WaitForRunningUpdate(float maxWaitTime) override;
   Step EnsureStoreProductsIsReceived(float maxWaitTime, EnumeratorResult<IResult> result) override;
 
  private:
-  IStoreRequestFactory& requests;
-  IProducts& products;
-  Timeout timeout;
-  bool InProgress = false;
+  IStoreRequestFactory& requests_;
+  IProducts& products_;
+  Timeout timeout_;
+  bool inProgress_ = false;
 };
 
 // A new configuration may sell other products: asks the store for them, and again when it fails.
@@ -61,14 +61,14 @@ class ConfigProductUpdater final {
   static constexpr float SECONDS_BETWEEN_TRIES = 2;
   ConfigProductUpdater(IConfigurationManager& configuration, IStore& store, IProducts& products,
                        Timeout timeout);
-  ~ConfigProductUpdater() { Fiber::TerminateIfAble(fiber); }
+  ~ConfigProductUpdater() { Fiber::TerminateIfAble(fiber_); }
 
  private:
   Step Update();
 
-  IStore& store;
-  Timeout timeout;
-  std::shared_ptr<Fiber> fiber = Fiber::Create(FiberBucket::Update);
+  IStore& store_;
+  Timeout timeout_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create(FiberBucket::Update);
   engine::ScopedToken updated_;
 };
 

@@ -52,14 +52,14 @@ std::int32_t InAppProduct::GetIntConvertedQuellarInfoPrice() const {
 
 void Products::UpdateFromStoreInfo(const std::vector<Data::IProductStoreInfo>& downloadedProducts) {
   std::map<std::string, InAppProductPtr> valid;
-  for (const auto& product : configDefinedProducts)
+  for (const auto& product : configDefinedProducts_)
     for (const Data::IProductStoreInfo& info : downloadedProducts)
       if (info.ProductIdentifier == product->Identifier()) {
         product->AddStoreInfo(info);
         valid[product->Identifier()] = product;
       }
   if (valid.empty()) return;
-  products = std::move(valid);
+  products_ = std::move(valid);
   StoreProductsUpdated();
 }
 
@@ -78,21 +78,21 @@ void Products::UpdateFromConfig(const IAPConfig& config) {
     }
     auto known = find(defined, info.Identifier);
     if (!known) {
-      known = find(configDefinedProducts, info.Identifier);
+      known = find(configDefinedProducts_, info.Identifier);
       defined.push_back(known ? known : known = std::make_shared<InAppProduct>(info));
     }
     known->QuellarInfo = info;
   }
-  configDefinedProducts = std::move(defined);
+  configDefinedProducts_ = std::move(defined);
 }
 
 InAppProductPtr Products::GetProductFromIdentifier(const std::string& identifier) const {
-  auto found = products.find(identifier);
-  return found == products.end() ? nullptr : found->second;
+  auto found = products_.find(identifier);
+  return found == products_.end() ? nullptr : found->second;
 }
 
 std::vector<InAppProductPtr> Products::GetConfigDefinedProducts() const {
-  return {configDefinedProducts.begin(), configDefinedProducts.end()};
+  return {configDefinedProducts_.begin(), configDefinedProducts_.end()};
 }
 
 }  // namespace QuellarModules::InAppPurchase

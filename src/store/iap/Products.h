@@ -101,15 +101,15 @@ class IProducts {
 
 class Products final : public IProducts {
  public:
-  bool HasStoreReadyProducts() const override { return !products.empty(); }
+  bool HasStoreReadyProducts() const override { return !products_.empty(); }
   void UpdateFromStoreInfo(const std::vector<Data::IProductStoreInfo>& downloadedProducts) override;
   void UpdateFromConfig(const IAPConfig& products) override;
   InAppProductPtr GetProductFromIdentifier(const std::string& identifier) const override;
   std::vector<InAppProductPtr> GetConfigDefinedProducts() const override;
 
  private:
-  std::vector<std::shared_ptr<InAppProduct>> configDefinedProducts;
-  std::map<std::string, InAppProductPtr> products;
+  std::vector<std::shared_ptr<InAppProduct>> configDefinedProducts_;
+  std::map<std::string, InAppProductPtr> products_;
 };
 
 }  // namespace QuellarModules::InAppPurchase

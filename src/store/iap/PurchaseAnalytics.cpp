@@ -35,19 +35,26 @@ struct PurchaseStartedEvent : PurchaseBasicEvent {
 };
 struct PurchaseErrorEvent : PurchaseBasicEvent {
   RequiredParam<std::string> Error;
-  void fields(Fields& f) { PurchaseBasicEvent::fields(f), f("Error", Error); }
+  void fields(Fields& f) {
+    PurchaseBasicEvent::fields(f);
+    f("Error", Error);
+  }
 };
 struct PurchaseFailedEvent : PurchaseErrorEvent {};
 struct PurchaseCancelledEvent : PurchaseErrorEvent {};
 struct PurchaseSucceededEvent : PurchaseBasicEvent {
   RequiredParam<std::string> TransactionId;
-  void fields(Fields& f) { PurchaseBasicEvent::fields(f), f("TransactionId", TransactionId); }
+  void fields(Fields& f) {
+    PurchaseBasicEvent::fields(f);
+    f("TransactionId", TransactionId);
+  }
 };
 struct PurchaseDeferredEvent : PurchaseBasicEvent {
   RequiredParam<std::string> TransactionId;
   RequiredParam<std::int32_t> NumObservers;
   void fields(Fields& f) {
-    PurchaseBasicEvent::fields(f), f("TransactionId", TransactionId), f("NumObservers", NumObservers);
+    PurchaseBasicEvent::fields(f);
+    f("TransactionId", TransactionId), f("NumObservers", NumObservers);
   }
 };
 struct PurchaseSuccessfulUnknownIdentifier : BasicEvent {
@@ -102,7 +109,10 @@ struct UnvalidatedTransactionEvent : TransactionBasicEvent {
 // The service makes these of those above; here is only what they look like.
 struct TransactionEvent : TransactionBasicEvent {
   OptionalParam<bool> IsSandbox;
-  void fields(Fields& f) { TransactionBasicEvent::fields(f), f("IsSandbox", IsSandbox); }
+  void fields(Fields& f) {
+    TransactionBasicEvent::fields(f);
+    f("IsSandbox", IsSandbox);
+  }
 };
 
 TYPE(PurchaseStartedEvent, EventAttribute("purchaseStarted"))
@@ -115,29 +125,29 @@ TYPE(UnvalidatedTransactionEvent, EventAttribute("unvalidatedTransaction"))
 TYPE(TransactionEvent, EventAttribute("transaction"))
 
 void AnalyticsReporter::LogPurchaseStarted(const std::string& session, const InAppProduct& product) {
-  analytics.LogEvent(PurchaseStartedEvent(session, product));
+  analytics_.LogEvent(PurchaseStartedEvent(session, product));
 }
 void AnalyticsReporter::LogPurchaseFailed(const std::string& session, const InAppProduct& product,
                                           const std::optional<std::string>& errorMessage) {
-  analytics.LogEvent(PurchaseFailedEvent{{{session, product}, errorMessage}});
+  analytics_.LogEvent(PurchaseFailedEvent{{{session, product}, errorMessage}});
 }
 void AnalyticsReporter::LogPurchaseCancelled(const std::string& session, const InAppProduct& product,
                                              const std::string& errorMessage) {
-  analytics.LogEvent(PurchaseCancelledEvent{{{session, product}, errorMessage}});
+  analytics_.LogEvent(PurchaseCancelledEvent{{{session, product}, errorMessage}});
 }
 void AnalyticsReporter::LogPurchaseSucceeded(const std::string& session, const InAppProduct& product,
                                              const std::string& transactionId) {
-  analytics.LogEvent(PurchaseSucceededEvent{{session, product}, transactionId});
+  analytics_.LogEvent(PurchaseSucceededEvent{{session, product}, transactionId});
 }
 
 InAppProductPtr AnalyticsReporter::GetInAppProduct(const PurchaseEventData& purchase) {
-  for (const InAppProductPtr& product : products.GetConfigDefinedProducts())
+  for (const InAppProductPtr& product : products_.GetConfigDefinedProducts())
     if (product->Identifier() == purchase.ProductIdentifier) return product;
-  analytics.LogEvent(PurchaseSuccessfulUnknownIdentifier{{},
-                                                         purchase.ProductIdentifier,
-                                                         purchase.SessionId,
-                                                         purchase.TransactionData->Id(),
-                                                         purchase.TransactionData->Info()});
+  analytics_.LogEvent(PurchaseSuccessfulUnknownIdentifier{{},
+                                                          purchase.ProductIdentifier,
+                                                          purchase.SessionId,
+                                                          purchase.TransactionData->Id(),
+                                                          purchase.TransactionData->Info()});
   return nullptr;
 }
 
@@ -145,26 +155,26 @@ void AnalyticsReporter::LogUnvalidatedPurchase(const PurchaseEventData& purchase
   const InAppProductPtr product = GetInAppProduct(purchase);
   if (!product) return;
   const ITransactionData& transaction = *purchase.TransactionData;
-  analytics.LogEvent(UnvalidatedTransactionEvent{{*product, purchase, systemInfo.GetStore()},
-                                                 true,
-                                                 transaction.Signature(),
-                                                 providerName,
-                                                 systemInfo.GetPackageName(),
-                                                 systemInfo.GetAdvertisingId()});
+  analytics_.LogEvent(UnvalidatedTransactionEvent{{*product, purchase, systemInfo_.GetStore()},
+                                                  true,
+                                                  transaction.Signature(),
+                                                  providerName_,
+                                                  systemInfo_.GetPackageName(),
+                                                  systemInfo_.GetAdvertisingId()});
   // Without a price of the store's the configuration's counts, and its currency.
   const double price = product->GetParsedLocalPrice();
   const Data::InAppProductQuellarInfo& configured = product->QuellarInfo;
-  externalAnalytics.Track("in_app_purchase",
-                          InAppPurchaseDTO{product->Identifier(), product->Title(),
-                                           price > 0 ? product->GetCurrencyCode() : configured.CurrencyCode,
-                                           price > 0 ? price : configured.Price, transaction.Id(),
-                                           transaction.Receipt(), transaction.Signature()});
+  externalAnalytics_.Track("in_app_purchase",
+                           InAppPurchaseDTO{product->Identifier(), product->Title(),
+                                            price > 0 ? product->GetCurrencyCode() : configured.CurrencyCode,
+                                            price > 0 ? price : configured.Price, transaction.Id(),
+                                            transaction.Receipt(), transaction.Signature()});
 }
 
 void AnalyticsReporter::LogDeferredPurchase(const PurchaseEventData& purchase,
                                             std::int32_t relevantObservers) {
   if (const InAppProductPtr product = GetInAppProduct(purchase))
-    analytics.LogEvent(PurchaseDeferredEvent{
+    analytics_.LogEvent(PurchaseDeferredEvent{
         {purchase.SessionId, *product}, purchase.TransactionData->Id(), relevantObservers});
 }
 

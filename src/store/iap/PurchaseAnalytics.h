@@ -12,11 +12,11 @@ class AnalyticsReporter final {
  public:
   AnalyticsReporter(std::string providerName, IAnalytics& analytics, const IProducts& products,
                     IExternalAnalytics& externalAnalytics, const ISystemInfo& systemInfo)
-      : providerName(std::move(providerName)),
-        analytics(analytics),
-        products(products),
-        externalAnalytics(externalAnalytics),
-        systemInfo(systemInfo) {}
+      : providerName_(std::move(providerName)),
+        analytics_(analytics),
+        products_(products),
+        externalAnalytics_(externalAnalytics),
+        systemInfo_(systemInfo) {}
   void LogPurchaseStarted(const std::string& purchaseSessionId, const InAppProduct& product);
   void LogPurchaseFailed(const std::string& purchaseSessionId, const InAppProduct& product,
                          const std::optional<std::string>& errorMessage);
@@ -32,11 +32,11 @@ class AnalyticsReporter final {
  private:
   InAppProductPtr GetInAppProduct(const PurchaseEventData& purchase);
 
-  const std::string providerName;
-  IAnalytics& analytics;
-  const IProducts& products;
-  IExternalAnalytics& externalAnalytics;
-  const ISystemInfo& systemInfo;
+  const std::string providerName_;
+  IAnalytics& analytics_;
+  const IProducts& products_;
+  IExternalAnalytics& externalAnalytics_;
+  const ISystemInfo& systemInfo_;
 };
 using IAnalyticsReporter = AnalyticsReporter;
 

@@ -25,12 +25,12 @@ class IPurchaseFlowFactory {
 class PurchaseFlowFactory final : public IPurchaseFlowFactory {
  public:
   PurchaseFlowFactory(IStore& store, ViewFramework::IViewPresentation& viewPresentation)
-      : store(store), viewPresentation(viewPresentation) {}
+      : store_(store), viewPresentation_(viewPresentation) {}
   std::shared_ptr<IPurchaseFlow> CreatePurchaseFlow() override;
 
  private:
-  IStore& store;
-  ViewFramework::IViewPresentation& viewPresentation;
+  IStore& store_;
+  ViewFramework::IViewPresentation& viewPresentation_;
 };
 
 }  // namespace QuellarModules::InAppPurchase

@@ -29,31 +29,31 @@ TYPE(PersistableState, Quellar::SettingsProviderAttribute("iap", false),
 }  // namespace Data
 
 bool User::IsPayingUser() const {
-  return userSettings.GetSettings<Data::PersistableState>()->IsPayingUser;
+  return userSettings_.GetSettings<Data::PersistableState>()->IsPayingUser;
 }
 void User::MarkAsPayingUser() {
-  userSettings.GetSettings<Data::PersistableState>()->IsPayingUser = true;
-  userSettings.SaveLocalSettings();
+  userSettings_.GetSettings<Data::PersistableState>()->IsPayingUser = true;
+  userSettings_.SaveLocalSettings();
 }
 
 Step Purchaser::Purchase(IPurchaseSession session, EnumeratorResult<IPurchaseResult> result) {
-  if (isProcessing) {
+  if (isProcessing_) {
     result.set({PurchaseStatus::Failed, "A purchase is already in progress.", session.Id});
     co_return;
   }
-  isProcessing = true;
-  co_yield Fiber::OnExit{[this] { isProcessing = false; }};
-  std::shared_ptr<IStorePurchaseRequest> request = requests.CreatePurchaseRequest();
+  isProcessing_ = true;
+  co_yield Fiber::OnExit{[this] { isProcessing_ = false; }};
+  std::shared_ptr<IStorePurchaseRequest> request = requests_.CreatePurchaseRequest();
   co_yield request->Execute(session, result);
   co_yield nullptr;
   const IPurchaseResult& outcome = result;
   const std::string error = outcome.Error.value_or("");
   if (outcome.Status == PurchaseStatus::Succeeded)
-    reporter.LogPurchaseSucceeded(outcome.SessionId, *session.Product, outcome.TransactionData->Id());
+    reporter_.LogPurchaseSucceeded(outcome.SessionId, *session.Product, outcome.TransactionData->Id());
   else if (outcome.Status == PurchaseStatus::Cancelled)
-    reporter.LogPurchaseCancelled(outcome.SessionId, *session.Product, error);
+    reporter_.LogPurchaseCancelled(outcome.SessionId, *session.Product, error);
   else if (outcome.Status == PurchaseStatus::Failed)
-    reporter.LogPurchaseFailed(outcome.SessionId, *session.Product, error);
+    reporter_.LogPurchaseFailed(outcome.SessionId, *session.Product, error);
 }
 
 IPurchaseResult Store::AnotherPurchaseInProgress() {
@@ -66,45 +66,45 @@ Step Store::Purchase(InAppProductPtr product, EnumeratorResult<IPurchaseResult> 
     co_return;
   }
   const IPurchaseSession session(product);
-  currentSession = session;
-  activeSessionId.Set(session.Id);
+  currentSession_ = session;
+  activeSessionId_.Set(session.Id);
   co_yield Fiber::OnExit{[this] {
-    currentSession.reset();
-    activeSessionId.Set("");
+    currentSession_.reset();
+    activeSessionId_.Set("");
   }};
-  reporter.LogPurchaseStarted(session.Id, *product);
+  reporter_.LogPurchaseStarted(session.Id, *product);
 
   EnumeratorResult<IResult> ready;
-  co_yield initializer.WaitForStoreInitialization(MAX_WAIT_TIME, ready);
-  if (ready.value().Succeeded) co_yield productUpdater.EnsureStoreProductsIsReceived(MAX_WAIT_TIME, ready);
+  co_yield initializer_.WaitForStoreInitialization(MAX_WAIT_TIME, ready);
+  if (ready.value().Succeeded) co_yield productUpdater_.EnsureStoreProductsIsReceived(MAX_WAIT_TIME, ready);
   if (!ready.value().Succeeded) {
-    reporter.LogPurchaseFailed(session.Id, *product, ready.value().Error);
+    reporter_.LogPurchaseFailed(session.Id, *product, ready.value().Error);
     result.set({PurchaseStatus::Failed, ready.value().Error, session.Id});
     co_return;
   }
 
   const std::string identifier = product->Identifier();
   // An earlier attempt without an answer may have been paid for; the store then refuses this one.
-  const bool isOneUnanswered = activePurchases.HasActivePurchase(identifier);
-  activePurchases.Add(identifier);
-  co_yield purchaser.Purchase(session, result);
+  const bool isOneUnanswered = activePurchases_.HasActivePurchase(identifier);
+  activePurchases_.Add(identifier);
+  co_yield purchaser_.Purchase(session, result);
   // From here to the goods nothing waits: they reach the disk together.
   const IPurchaseResult& outcome = result;
   const bool succeeded = outcome.Status == PurchaseStatus::Succeeded;
-  if (succeeded || !(isOneUnanswered || outcome.IsUnanswered)) activePurchases.Remove(identifier);
-  if (succeeded) activePurchases.RememberPaidOut(outcome.TransactionData->Id());
-  if (succeeded && !user.IsPayingUser()) user.MarkAsPayingUser();
-  completedNotifier.NotifyAll(*product, outcome);
+  if (succeeded || !(isOneUnanswered || outcome.IsUnanswered)) activePurchases_.Remove(identifier);
+  if (succeeded) activePurchases_.RememberPaidOut(outcome.TransactionData->Id());
+  if (succeeded && !user_.IsPayingUser()) user_.MarkAsPayingUser();
+  completedNotifier_.NotifyAll(*product, outcome);
   if (succeeded)
     PurchaseSucceededEvent({product->Identifier(), float(product->QuellarInfo.Price), outcome.SessionId});
 }
 
 Step Store::UpdateStoreProducts(EnumeratorResult<IResult> result) {
-  co_yield initializer.WaitForStoreInitialization(MAX_WAIT_TIME, result);
+  co_yield initializer_.WaitForStoreInitialization(MAX_WAIT_TIME, result);
   if (!result.value().Succeeded) co_return;
   // A player may open the shop while the game's start still asks: the store is there all the same.
-  co_yield productUpdater.WaitForRunningUpdate(MAX_WAIT_TIME);
-  co_yield productUpdater.UpdateProducts(result);
+  co_yield productUpdater_.WaitForRunningUpdate(MAX_WAIT_TIME);
+  co_yield productUpdater_.UpdateProducts(result);
 }
 
 }  // namespace QuellarModules::InAppPurchase

@@ -16,23 +16,23 @@ class ActivePurchaseCompletedNotifier;
 // Whether the player has ever paid.
 class User final {
  public:
-  explicit User(IUserSettings& userSettings) : userSettings(userSettings) {}
+  explicit User(IUserSettings& userSettings) : userSettings_(userSettings) {}
   bool IsPayingUser() const;
   void MarkAsPayingUser();
 
  private:
-  IUserSettings& userSettings;
+  IUserSettings& userSettings_;
 };
 using IUser = User;
 
 // The identifier of the session in progress; empty without one.
 class ActiveSessionId final {
  public:
-  const std::string& SessionId() const { return sessionId; }
-  void Set(std::string id) { sessionId = std::move(id); }
+  const std::string& SessionId() const { return sessionId_; }
+  void Set(std::string id) { sessionId_ = std::move(id); }
 
  private:
-  std::string sessionId;
+  std::string sessionId_;
 };
 using IActiveSessionId = ActiveSessionId;
 
@@ -40,14 +40,14 @@ using IActiveSessionId = ActiveSessionId;
 class Purchaser final {
  public:
   Purchaser(IStoreRequestFactory& requests, IAnalyticsReporter& reporter)
-      : requests(requests), reporter(reporter) {}
-  bool IsProcessing() const { return isProcessing; }
+      : requests_(requests), reporter_(reporter) {}
+  bool IsProcessing() const { return isProcessing_; }
   Step Purchase(IPurchaseSession session, EnumeratorResult<IPurchaseResult> result);
 
  private:
-  IStoreRequestFactory& requests;
-  IAnalyticsReporter& reporter;
-  bool isProcessing = false;
+  IStoreRequestFactory& requests_;
+  IAnalyticsReporter& reporter_;
+  bool isProcessing_ = false;
 };
 using IPurchaser = Purchaser;
 
@@ -68,31 +68,31 @@ class Store final : public IStore {
   Store(IStoreInitializer& initializer, IPurchaser& purchaser, IProductUpdater& productUpdater, IUser& user,
         IAnalyticsReporter& reporter, ActivePurchases& activePurchases,
         ActivePurchaseCompletedNotifier& completedNotifier, IActiveSessionId& activeSessionId)
-      : initializer(initializer),
-        purchaser(purchaser),
-        productUpdater(productUpdater),
-        user(user),
-        reporter(reporter),
-        activePurchases(activePurchases),
-        completedNotifier(completedNotifier),
-        activeSessionId(activeSessionId) {}
-  bool IsSessionActive() const override { return currentSession.has_value(); }
-  IUser& User() const override { return user; }
+      : initializer_(initializer),
+        purchaser_(purchaser),
+        productUpdater_(productUpdater),
+        user_(user),
+        reporter_(reporter),
+        activePurchases_(activePurchases),
+        completedNotifier_(completedNotifier),
+        activeSessionId_(activeSessionId) {}
+  bool IsSessionActive() const override { return currentSession_.has_value(); }
+  IUser& User() const override { return user_; }
   Step Purchase(InAppProductPtr product, EnumeratorResult<IPurchaseResult> result) override;
   Step UpdateStoreProducts(EnumeratorResult<IResult> result) override;
 
   static IPurchaseResult AnotherPurchaseInProgress();
 
  private:
-  IStoreInitializer& initializer;
-  IPurchaser& purchaser;
-  IProductUpdater& productUpdater;
-  IUser& user;
-  IAnalyticsReporter& reporter;
-  ActivePurchases& activePurchases;
-  ActivePurchaseCompletedNotifier& completedNotifier;
-  IActiveSessionId& activeSessionId;
-  std::optional<IPurchaseSession> currentSession;
+  IStoreInitializer& initializer_;
+  IPurchaser& purchaser_;
+  IProductUpdater& productUpdater_;
+  IUser& user_;
+  IAnalyticsReporter& reporter_;
+  ActivePurchases& activePurchases_;
+  ActivePurchaseCompletedNotifier& completedNotifier_;
+  IActiveSessionId& activeSessionId_;
+  std::optional<IPurchaseSession> currentSession_;
 };
 
 }  // namespace QuellarModules::InAppPurchase

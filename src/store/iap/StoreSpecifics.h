@@ -49,8 +49,14 @@ using IPlatformSpecifics = PlatformSpecifics;
 struct InitializerStatus {
   bool IsReady = false;
   std::optional<std::string> Error;
-  void SetReadyState() { IsReady = true, Error = ""; }
-  void SetErrorState(std::string error) { IsReady = false, Error = std::move(error); }
+  void SetReadyState() {
+    IsReady = true;
+    Error = "";
+  }
+  void SetErrorState(std::string error) {
+    IsReady = false;
+    Error = std::move(error);
+  }
 };
 using IInitializerStatus = InitializerStatus;
 

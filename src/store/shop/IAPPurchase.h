@@ -12,7 +12,10 @@ class IAPPurchase final : public Purchasing::Purchase {
       : Purchase(std::move(rewards)), IAPIdentifier(std::move(iapIdentifier)) {}
   std::string PurchaseTypeName() const override { return "IAP"; }
   std::string FullIAPIdentifier() const;  // as the store knows the product
-  void fields(Fields& f) override { Purchase::fields(f), f("IAPIdentifier", IAPIdentifier); }
+  void fields(Fields& f) override {
+    Purchase::fields(f);
+    f("IAPIdentifier", IAPIdentifier);
+  }
 
   std::string IAPIdentifier;  // as the configuration has it
 };

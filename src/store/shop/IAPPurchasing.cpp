@@ -22,27 +22,27 @@ class IAPPurchaseHandler final : public IPurchaseHandler {
  public:
   IAPPurchaseHandler(const IProducts& products, IPurchaseFlowFactory& flows,
                      IPersistedPendingIapPurchases& pending)
-      : products(products), flows(flows), pending(pending) {}
+      : products_(products), flows_(flows), pending_(pending) {}
   Purchasing::PurchaseClass PurchaseType() const override { return typeid(IAPPurchase); }
 
   Step Purchase(std::shared_ptr<Purchasing::Purchase> purchase, std::string analyticsTag,
                 EnumeratorResult<CompletedPurchaseResult> result) override {
     const std::string identifier = static_cast<const IAPPurchase&>(*purchase).FullIAPIdentifier();
-    const InAppProductPtr product = products.GetProductFromIdentifier(identifier);
+    const InAppProductPtr product = products_.GetProductFromIdentifier(identifier);
     if (!product) {
       engine::logError("InAppProduct is null. IapIdentifier=" + identifier);
       result.set(CompletedPurchaseResult::FailedPurchaseResult());
       co_return;
     }
     auto record = std::make_shared<SerializablePurchase>(identifier, purchase->Rewards, analyticsTag);
-    pending.Add(record);
+    pending_.Add(record);
     co_yield DoPurchase(product, record, result);
   }
 
  private:
   Step DoPurchase(InAppProductPtr product, SerializablePurchasePtr record,
                   EnumeratorResult<CompletedPurchaseResult> result) {
-    const std::shared_ptr<IPurchaseFlow> flow = flows.CreatePurchaseFlow();
+    const std::shared_ptr<IPurchaseFlow> flow = flows_.CreatePurchaseFlow();
     EnumeratorResult<IPurchaseResult> outcome;
     co_yield flow->DoPurchase(product, outcome);
     const IPurchaseResult& bought = outcome;
@@ -50,14 +50,14 @@ class IAPPurchaseHandler final : public IPurchaseHandler {
     if (bought.Status == PurchaseStatus::Initiated || bought.Status == PurchaseStatus::Deferred ||
         bought.IsUnanswered)
       co_return;
-    pending.Remove(record);
+    pending_.Remove(record);
     if (bought.Status == PurchaseStatus::Succeeded)
       result.set({true, product->Identifier(), bought.SessionId, bought.TransactionData->Id()});
   }
 
-  const IProducts& products;
-  IPurchaseFlowFactory& flows;
-  IPersistedPendingIapPurchases& pending;
+  const IProducts& products_;
+  IPurchaseFlowFactory& flows_;
+  IPersistedPendingIapPurchases& pending_;
 };
 
 // Pays out what the store tells of outside a purchase.
@@ -66,30 +66,30 @@ class DeferredIapPurchases final : public IDeferredPurchaseObserver {
   DeferredIapPurchases(IPersistedPendingIapPurchases& pending, ICompletedDeferredPurchases& completed,
                        IGameItemsDistributor& distributor,
                        Purchasing::Analytics::IAnalyticsReporter& reporter)
-      : pending(pending), completed(completed), distributor(distributor), reporter(reporter) {}
+      : pending_(pending), completed_(completed), distributor_(distributor), reporter_(reporter) {}
   bool CanHandlePurchase(const PurchaseEventData& purchase) const override {
-    return pending.Get(purchase.ProductIdentifier) != nullptr;
+    return pending_.Get(purchase.ProductIdentifier) != nullptr;
   }
   void GivePurchaseRewards(const PurchaseEventData& purchase) override {
-    const SerializablePurchasePtr record = pending.Get(purchase.ProductIdentifier);
-    distributor.Distribute({record->GameItems, record->AnalyticsTag});
-    reporter.LogPurchaseCompleted(IAPPurchase(record->IapIdentifier, record->GameItems),
-                                  {record->AnalyticsTag, purchase.SessionId, purchase.TransactionData->Id()},
-                                  true);
-    pending.Remove(record);
-    completed.Add(record);
+    const SerializablePurchasePtr record = pending_.Get(purchase.ProductIdentifier);
+    distributor_.Distribute({record->GameItems, record->AnalyticsTag});
+    reporter_.LogPurchaseCompleted(IAPPurchase(record->IapIdentifier, record->GameItems),
+                                   {record->AnalyticsTag, purchase.SessionId, purchase.TransactionData->Id()},
+                                   true);
+    pending_.Remove(record);
+    completed_.Add(record);
   }
 
  private:
-  IPersistedPendingIapPurchases& pending;
-  ICompletedDeferredPurchases& completed;
-  IGameItemsDistributor& distributor;
-  Purchasing::Analytics::IAnalyticsReporter& reporter;
+  IPersistedPendingIapPurchases& pending_;
+  ICompletedDeferredPurchases& completed_;
+  IGameItemsDistributor& distributor_;
+  Purchasing::Analytics::IAnalyticsReporter& reporter_;
 };
 
 class IAPPurchasePriceFormatterSource final : public IPurchasePriceFormatterSource {
  public:
-  explicit IAPPurchasePriceFormatterSource(const IProducts& products) : products(products) {}
+  explicit IAPPurchasePriceFormatterSource(const IProducts& products) : products_(products) {}
   Purchasing::PurchaseClass PurchaseType() const override { return typeid(IAPPurchase); }
   std::string GetFormattedPrice(const Purchase* purchase) const override {
     const InAppProductPtr product = Find(purchase);
@@ -106,9 +106,9 @@ class IAPPurchasePriceFormatterSource final : public IPurchasePriceFormatterSour
  private:
   InAppProductPtr Find(const Purchase* purchase) const {
     const auto* iap = dynamic_cast<const IAPPurchase*>(purchase);
-    return products.GetProductFromIdentifier(iap ? iap->FullIAPIdentifier() : "");
+    return products_.GetProductFromIdentifier(iap ? iap->FullIAPIdentifier() : "");
   }
-  const IProducts& products;
+  const IProducts& products_;
 };
 
 }  // namespace

@@ -48,7 +48,10 @@ class PersistedCompletedDeferredPurchases final : public PersistedPurchases {
   const std::vector<SerializablePurchasePtr>& GetCompletedDeferredIapPurchases() const {  // oldest first
     return stored.IapPurchases;
   }
-  void RemoveAll() { stored.IapPurchases.clear(), Save(); }
+  void RemoveAll() {
+    stored.IapPurchases.clear();
+    Save();
+  }
 };
 using ICompletedDeferredPurchases = PersistedCompletedDeferredPurchases;
 

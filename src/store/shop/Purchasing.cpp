@@ -53,17 +53,17 @@ ShopPurchaseEvent eventOf(const Purchase& purchase, const std::string& tag) {
 
 class AnalyticsReporter final : public Analytics::IAnalyticsReporter {
  public:
-  explicit AnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit AnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void LogPurchaseStarted(const Purchase& purchase, const std::string& analyticsTag) override {
-    analytics.LogEvent(ShopPurchaseStartedEvent{eventOf(purchase, analyticsTag)});
+    analytics_.LogEvent(ShopPurchaseStartedEvent{eventOf(purchase, analyticsTag)});
   }
   void LogPurchaseCompleted(const Purchase& purchase, const PurchaseInfoDto& info, bool isDeferred) override {
-    analytics.LogEvent(ShopPurchaseCompletedEvent{
+    analytics_.LogEvent(ShopPurchaseCompletedEvent{
         eventOf(purchase, info.AnalyticsTag), isDeferred, info.SessionId, info.TransactionDataId, {}});
   }
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 class FreePurchaseHandler final : public IPurchaseHandler {
@@ -80,26 +80,26 @@ class PurchaseHandlersRegistry final : public IPurchaseHandlersRegistry {
  public:
   void RegisterPurchaseHandler(std::shared_ptr<IPurchaseHandler> handler) override {
     PurchaseClass type = handler->PurchaseType();
-    if (!handlers.emplace(type, std::move(handler)).second)
+    if (!handlers_.emplace(type, std::move(handler)).second)
       throw engine::ArgumentError(fmt::format(
           "A purchase handler with currency type `{}` has already been added", engine::typeName(type)));
   }
   IPurchaseHandler& GetPurchaseHandler(PurchaseClass type) const override {
-    auto found = handlers.find(type);
-    if (found != handlers.end()) return *found->second;
+    auto found = handlers_.find(type);
+    if (found != handlers_.end()) return *found->second;
     throw engine::ArgumentError(fmt::format("Purchase handler with currency type `{}` could not be found",
                                             engine::shortTypeName(type)));
   }
 
  private:
-  std::map<std::type_index, std::shared_ptr<IPurchaseHandler>> handlers;
+  std::map<std::type_index, std::shared_ptr<IPurchaseHandler>> handlers_;
 };
 
 class PurchasePriceFormatter final : public IPurchasePriceFormatter {
  public:
   void RegisterPriceFormatter(std::shared_ptr<IPurchasePriceFormatterSource> source) override {
     PurchaseClass type = source->PurchaseType();
-    if (!sources.emplace(type, std::move(source)).second)
+    if (!sources_.emplace(type, std::move(source)).second)
       throw engine::Error("Only one IPurchasePriceFormatterSource can be registered per $Purchase type");
   }
   std::string GetFormattedPrice(const Purchase& purchase) const override {
@@ -117,39 +117,39 @@ class PurchasePriceFormatter final : public IPurchasePriceFormatter {
 
  private:
   const IPurchasePriceFormatterSource* Find(const Purchase& purchase) const {
-    auto found = sources.find(typeid(purchase));
-    return found == sources.end() ? nullptr : found->second.get();
+    auto found = sources_.find(typeid(purchase));
+    return found == sources_.end() ? nullptr : found->second.get();
   }
-  std::map<std::type_index, std::shared_ptr<IPurchasePriceFormatterSource>> sources;
+  std::map<std::type_index, std::shared_ptr<IPurchasePriceFormatterSource>> sources_;
 };
 
 class Shop final : public IShop {
  public:
   Shop(const IPurchaseHandlersRegistry& handlers, Analytics::IAnalyticsReporter& reporter,
        IGameItemsDistributor& distributor)
-      : handlers(handlers), reporter(reporter), distributor(distributor) {}
+      : handlers_(handlers), reporter_(reporter), distributor_(distributor) {}
 
   Step Purchase(std::shared_ptr<Purchasing::Purchase> purchase, std::string analyticsTag,
                 EnumeratorResult<PurchaseResult> result) override {
     if (!purchase->HasRewards())
       throw engine::ArgumentError("GameItems cannot be empty to start a purchase.");
-    reporter.LogPurchaseStarted(*purchase, analyticsTag);
+    reporter_.LogPurchaseStarted(*purchase, analyticsTag);
     EnumeratorResult<CompletedPurchaseResult> paid;
-    IPurchaseHandler& handler = handlers.GetPurchaseHandler(typeid(*purchase));
+    IPurchaseHandler& handler = handlers_.GetPurchaseHandler(typeid(*purchase));
     co_yield handler.Purchase(purchase, analyticsTag, paid);
     // Payment and goods belong into one frame: what is saved has both or neither.
     if (paid.value().Success) {
-      distributor.Distribute({purchase->Rewards, analyticsTag});
-      reporter.LogPurchaseCompleted(
+      distributor_.Distribute({purchase->Rewards, analyticsTag});
+      reporter_.LogPurchaseCompleted(
           *purchase, {analyticsTag, paid.value().SessionId, paid.value().TransactionDataId}, false);
     }
     result.set({paid.value().Success});
   }
 
  private:
-  const IPurchaseHandlersRegistry& handlers;
-  Analytics::IAnalyticsReporter& reporter;
-  IGameItemsDistributor& distributor;
+  const IPurchaseHandlersRegistry& handlers_;
+  Analytics::IAnalyticsReporter& reporter_;
+  IGameItemsDistributor& distributor_;
 };
 
 }  // namespace

@@ -150,8 +150,10 @@ class WidgetMoveFromCenterLogic final : public GameObjectAnimationLogicBase<Widg
     return {low.x, low.y, high.x - low.x, high.y - low.y};
   }
   static Vec2 GetOutsidePosition(Vec2 at, Rect screen, const Rect& widget) {
-    screen.x -= widget.width * 0.5f * outsideSafeArea, screen.y -= widget.height * 0.5f * outsideSafeArea;
-    screen.width += widget.width, screen.height += widget.height;
+    screen.x -= widget.width * 0.5f * outsideSafeArea;
+    screen.y -= widget.height * 0.5f * outsideSafeArea;
+    screen.width += widget.width;
+    screen.height += widget.height;
     return FindPointOnRect(at, screen);
   }
   HomePositions originalPositions_;

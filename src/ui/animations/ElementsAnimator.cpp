@@ -35,26 +35,26 @@ void SimplePositionAnimation::PutTo(const Ref<Place>& pivot) const {
 // --- the animator ---------------------------------------------------------------------------------------
 
 void ElementsAnimator::Start(State to) {
-  if (state != to && fiber.IsTerminated()) fiber.Start(Animate(to));
+  if (state_ != to && fiber_.IsTerminated()) fiber_.Start(Animate(to));
 }
 
 Step ElementsAnimator::Animate(State to) {
-  state = to;
+  state_ = to;
   if (elementAnimation)
     co_yield to == State::In ? elementAnimation->AnimateIn() : elementAnimation->AnimateOut();
 }
 
 void ElementsAnimator::InstantIn() {
-  state = State::In;
+  state_ = State::In;
   if (elementAnimation) elementAnimation->SetInstantIn();
 }
 void ElementsAnimator::InstantOut() {
-  state = State::Out;
+  state_ = State::Out;
   if (elementAnimation) elementAnimation->SetInstantOut();
 }
 
 void ElementsAnimator::frame() {
-  if (!fiber.IsTerminated()) fiber.Step();
+  if (!fiber_.IsTerminated()) fiber_.Step();
 }
 
 }  // namespace ViewElements

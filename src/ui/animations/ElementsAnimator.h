@@ -66,8 +66,8 @@ class ElementsAnimator final : public Component {
   enum class State : std::int8_t { Unknown, In, Out };
   void Start(State to);
   Step Animate(State to);
-  State state = State::Unknown;
-  Fiber fiber{FiberBucket::Manual};
+  State state_ = State::Unknown;
+  Fiber fiber_{FiberBucket::Manual};
 };
 
 }  // namespace ViewElements

@@ -52,26 +52,26 @@ void RotationAnimation::frame() {
 }
 
 void ScalePulsator::enabledChanged(bool on) {
-  if (!on) return place()->setScale(originalScale);
-  originalScale = place()->scale();
-  if (randomPhase) randomPhaseInSeconds = RandomShare(*this) * 2 * pi;
+  if (!on) return place()->setScale(originalScale_);
+  originalScale_ = place()->scale();
+  if (randomPhase) randomPhaseInSeconds_ = RandomShare(*this) * 2 * pi;
 }
 
 void ScalePulsator::frame() {
-  float time = elapsed;
+  float time = elapsed_;
   if (timeDomain == TimeDomain::TimeSinceLevelLoaded)
     time = static_cast<float>(environment().sinceScene);
   else
-    elapsed += environment().delta;
-  const float wave = std::sin((time + randomPhaseInSeconds) * speed * 2 * pi);
+    elapsed_ += environment().delta;
+  const float wave = std::sin((time + randomPhaseInSeconds_) * speed * 2 * pi);
   const float grown = std::pow(0.5f * wave + 0.5f, power);
-  place()->setScale((Vec3{1, 1, 1} + scaleInfluence * grown) * originalScale);
+  place()->setScale((Vec3{1, 1, 1} + scaleInfluence * grown) * originalScale_);
 }
 
 void StepRotator::frame() {
-  zrotate += speed * environment().delta;
+  zrotate_ += speed * environment().delta;
   const float step = steps > 0 ? 360 / static_cast<float>(steps) : 0;
-  place()->setEuler({0, 0, steps > 0 ? std::nearbyint(zrotate / step) * step : zrotate});
+  place()->setEuler({0, 0, steps > 0 ? std::nearbyint(zrotate_ / step) * step : zrotate_});
 }
 
 }  // namespace QuellarModules::AnimationComponents

@@ -52,8 +52,8 @@ class ScalePulsator final : public Component {
   Vec3 scaleInfluence{0.2f, 0.2f, 0};
 
  private:
-  float elapsed = 0, randomPhaseInSeconds = 0;
-  Vec3 originalScale{1, 1, 1};
+  float elapsed_ = 0, randomPhaseInSeconds_ = 0;
+  Vec3 originalScale_{1, 1, 1};
 };
 using ScalePulsatorTimeDomain = ScalePulsator::TimeDomain;
 ENUM(ScalePulsatorTimeDomain, TimeSinceEnabled, TimeSinceLevelLoaded)
@@ -68,7 +68,7 @@ class StepRotator final : public Component {
   std::int32_t steps = 12;  // in a whole turn; 0: it turns evenly
 
  private:
-  float zrotate = 0;
+  float zrotate_ = 0;
 };
 
 }  // namespace QuellarModules::AnimationComponents

@@ -20,12 +20,12 @@ std::string SystemInfoQuery::GetLocaleCountryCode() const {
 LanguageCode LanguageDetector::DetectLanguage() {
   static constexpr QuellarLogging::LogCategory category{"LanguageDetector"};
   using QuellarLogging::Log;
-  SystemLanguage language = applicationQuery->systemLanguage();
+  SystemLanguage language = applicationQuery_->systemLanguage();
   Log::Info(category, [&] {
     return fmt::format("System Language = {}", LanguageCodeParser::SystemLanguageName(language));
   });
   LanguageCode code = LanguageCodeParser::ParseSystemLanguage(language);
-  std::string country = systemInfoQuery->GetLocaleCountryCode();
+  std::string country = systemInfoQuery_->GetLocaleCountryCode();
   Log::Info(category, [&] { return "Locale = " + country; });
   if (country.empty()) return code;
   LanguageCode regional =

@@ -44,12 +44,12 @@ class LanguageDetector final : public ILanguageDetector {
  public:
   LanguageDetector(std::unique_ptr<IApplicationQuery> applicationQuery,
                    std::unique_ptr<ISystemInfoQuery> systemInfoQuery)
-      : applicationQuery(std::move(applicationQuery)), systemInfoQuery(std::move(systemInfoQuery)) {}
+      : applicationQuery_(std::move(applicationQuery)), systemInfoQuery_(std::move(systemInfoQuery)) {}
   LanguageCode DetectLanguage() override;
 
  private:
-  std::unique_ptr<IApplicationQuery> applicationQuery;
-  std::unique_ptr<ISystemInfoQuery> systemInfoQuery;
+  std::unique_ptr<IApplicationQuery> applicationQuery_;
+  std::unique_ptr<ISystemInfoQuery> systemInfoQuery_;
 };
 
 // For tools that set the language by hand.

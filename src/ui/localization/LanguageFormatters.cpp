@@ -36,7 +36,7 @@ bool isBlank(char16_t c) {
 std::vector<std::shared_ptr<ILanguageFormatter>> LanguageFormatterPicker::GetFormattersForLanguage(
     LanguageCode language) const {
   std::vector<std::shared_ptr<ILanguageFormatter>> found;
-  for (const auto& formatter : languageFormatters)
+  for (const auto& formatter : languageFormatters_)
     if (formatter->DoesApplyToLanguage(language)) found.push_back(formatter);
   return found;
 }

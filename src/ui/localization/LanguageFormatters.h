@@ -28,13 +28,13 @@ class ILanguageFormatterPicker {
 class LanguageFormatterPicker final : public ILanguageFormatterPicker {
  public:
   void AddFormatter(std::shared_ptr<ILanguageFormatter> formatter) override {
-    languageFormatters.push_back(std::move(formatter));
+    languageFormatters_.push_back(std::move(formatter));
   }
   std::vector<std::shared_ptr<ILanguageFormatter>> GetFormattersForLanguage(
       LanguageCode language) const override;
 
  private:
-  std::vector<std::shared_ptr<ILanguageFormatter>> languageFormatters;
+  std::vector<std::shared_ptr<ILanguageFormatter>> languageFormatters_;
 };
 
 // Languages without blanks: marks with a carriage return where a line may break, at most once in four

@@ -11,11 +11,11 @@ namespace QuellarModules::Localization {
 using QuellarLogging::Log;
 
 bool AssetBundleReader::Contains(std::string_view assetName) const {
-  return assetBundle.contains(assetName);
+  return assetBundle_.contains(assetName);
 }
 
 std::string AssetBundleReader::GetTextAssetContents(std::string_view assetName) const {
-  auto* asset = assetBundle.load<engine::resources::TextAsset>(assetName);
+  auto* asset = assetBundle_.load<engine::resources::TextAsset>(assetName);
   return asset ? asset->text : "";
 }
 
@@ -26,15 +26,15 @@ std::string ResourceLoader::LoadTextAssetContents(std::string_view fileName) con
 }
 
 std::optional<TranslationStore> TranslationLoader::TryLoadTranslations(LanguageCode language) const {
-  std::string name(NameOf(language)), texts = resourcesLoader->LoadTextAssetContents(name);
+  std::string name(NameOf(language)), texts = resourcesLoader_->LoadTextAssetContents(name);
   if (texts.empty()) return {};
-  std::string keys = resourcesLoader->LoadTextAssetContents(LocalizationConstants::FILENAME_KEYS);
+  std::string keys = resourcesLoader_->LoadTextAssetContents(LocalizationConstants::FILENAME_KEYS);
   if (keys.empty()) return {};
   return TranslationStoreDeserializer::DeserializeTranslationsWithKeyMap({{name, texts}}, keys);
 }
 
 void LocalizationRuntime::LoadBestFittingTranslations() {
-  LanguageCode device = languageDetector->DetectLanguage();
+  LanguageCode device = languageDetector_->DetectLanguage();
   Log::Info(LOG_CATEGORY, [&] { return fmt::format("System LanguageCode {}", NameOf(device)); });
   std::vector<LanguageCode> priorities = LanguagePrioritiser::CreatePriorityList(device);
   Log::Info(LOG_CATEGORY, [&] {
@@ -43,49 +43,49 @@ void LocalizationRuntime::LoadBestFittingTranslations() {
     return fmt::format("Language priorities {}", fmt::join(names, ","));
   });
   for (LanguageCode code : priorities) {
-    std::optional<TranslationStore> loaded = translationLoader->TryLoadTranslations(code);
+    std::optional<TranslationStore> loaded = translationLoader_->TryLoadTranslations(code);
     if (!loaded) continue;
-    translationStore = std::move(loaded);
+    translationStore_ = std::move(loaded);
     SetCurrentLanguage(code);
     return;
   }
 }
 
 void LocalizationRuntime::SetCurrentLanguage(LanguageCode code) {
-  currentLanguageCode = code;
-  currentLanguageFormatters.reset();
-  stringFormatter.SetCulture(code);
+  currentLanguageCode_ = code;
+  currentLanguageFormatters_.reset();
+  stringFormatter_.SetCulture(code);
   Log::Info(LOG_CATEGORY, [&] { return fmt::format("Loaded language {}", NameOf(code)); });
 }
 
 std::string LocalizationRuntime::Get(std::string_view sourceText, std::string_view context) {
   const std::string* translation =
-      translationStore ? translationStore->Translated(
-                             currentLanguageCode, SourceInfoKeyGenerator::GenerateKey(sourceText, context))
-                       : nullptr;
+      translationStore_ ? translationStore_->Translated(
+                              currentLanguageCode_, SourceInfoKeyGenerator::GenerateKey(sourceText, context))
+                        : nullptr;
   std::string text = translation ? *translation : std::string(sourceText);
-  if (!currentLanguageFormatters)
-    currentLanguageFormatters = languageFormatterPicker->GetFormattersForLanguage(currentLanguageCode);
-  for (const auto& formatter : *currentLanguageFormatters) text = formatter->ApplyFormatting(text);
+  if (!currentLanguageFormatters_)
+    currentLanguageFormatters_ = languageFormatterPicker_->GetFormattersForLanguage(currentLanguageCode_);
+  for (const auto& formatter : *currentLanguageFormatters_) text = formatter->ApplyFormatting(text);
   return text;
 }
 
 void LocalizationRuntime::AddFormatter(std::shared_ptr<ILanguageFormatter> formatter) {
-  languageFormatterPicker->AddFormatter(std::move(formatter));
-  currentLanguageFormatters.reset();
+  languageFormatterPicker_->AddFormatter(std::move(formatter));
+  currentLanguageFormatters_.reset();
 }
 
 void LocalizationRuntime::UpdateTranslations(const IAssetBundleReader& bundle) {
   Log::Info(LOG_CATEGORY, [] { return "Received asset bundle"; });
-  std::string name(NameOf(currentLanguageCode)), file = name + ".json";
+  std::string name(NameOf(currentLanguageCode_)), file = name + ".json";
   if (!bundle.Contains(file)) return;
   std::string texts = bundle.GetTextAssetContents(file), keys = bundle.GetTextAssetContents("Keys.json");
   if (texts.empty() || keys.empty()) return;
   Log::Info(LOG_CATEGORY, [&] { return "Loaded language from asset bundle: " + name; });
-  if (!translationStore) translationStore.emplace();
+  if (!translationStore_) translationStore_.emplace();
   for (const auto& [language, translations] :
        TranslationStoreDeserializer::DeserializeTranslationsWithKeyMap({{name, texts}}, keys))
-    for (const auto& [key, text] : translations) translationStore->SetTranslation(language, key, text);
+    for (const auto& [key, text] : translations) translationStore_->SetTranslation(language, key, text);
 }
 
 ILocalizationRuntime& L::Needed() {

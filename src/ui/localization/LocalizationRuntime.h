@@ -46,12 +46,12 @@ class IAssetBundleReader {
 };
 class AssetBundleReader final : public IAssetBundleReader {
  public:
-  explicit AssetBundleReader(engine::Bundle& assetBundle) : assetBundle(assetBundle) {}
+  explicit AssetBundleReader(engine::Bundle& assetBundle) : assetBundle_(assetBundle) {}
   bool Contains(std::string_view assetName) const override;
   std::string GetTextAssetContents(std::string_view assetName) const override;
 
  private:
-  engine::Bundle& assetBundle;
+  engine::Bundle& assetBundle_;
 };
 
 class IResourcesLoader {
@@ -72,11 +72,11 @@ class ITranslationLoader {
 class TranslationLoader final : public ITranslationLoader {
  public:
   explicit TranslationLoader(std::unique_ptr<IResourcesLoader> resourcesLoader)
-      : resourcesLoader(std::move(resourcesLoader)) {}
+      : resourcesLoader_(std::move(resourcesLoader)) {}
   std::optional<TranslationStore> TryLoadTranslations(LanguageCode language) const override;
 
  private:
-  std::unique_ptr<IResourcesLoader> resourcesLoader;
+  std::unique_ptr<IResourcesLoader> resourcesLoader_;
 };
 
 class ILocalizationRuntime {
@@ -97,16 +97,16 @@ class LocalizationRuntime final : public ILocalizationRuntime {
                       std::unique_ptr<ILanguageDetector> languageDetector,
                       std::unique_ptr<ILanguageFormatterPicker> languageFormatterPicker,
                       class StringFormatter stringFormatter)
-      : translationLoader(std::move(translationLoader)),
-        languageDetector(std::move(languageDetector)),
-        languageFormatterPicker(std::move(languageFormatterPicker)),
-        stringFormatter(std::move(stringFormatter)) {}
+      : translationLoader_(std::move(translationLoader)),
+        languageDetector_(std::move(languageDetector)),
+        languageFormatterPicker_(std::move(languageFormatterPicker)),
+        stringFormatter_(std::move(stringFormatter)) {}
   ~LocalizationRuntime() {
     if (L::Runtime() == this) L::SetRuntime(nullptr);
   }
 
-  LanguageCode CurrentLanguageCode() const override { return currentLanguageCode; }
-  class StringFormatter& StringFormatter() override { return stringFormatter; }
+  LanguageCode CurrentLanguageCode() const override { return currentLanguageCode_; }
+  class StringFormatter& StringFormatter() override { return stringFormatter_; }
   void UpdateTranslations(const IAssetBundleReader& bundle) override;
   std::string Get(std::string_view sourceText, std::string_view context) override;
   void LoadBestFittingTranslations() override;
@@ -114,13 +114,13 @@ class LocalizationRuntime final : public ILocalizationRuntime {
   void SetCurrentLanguage(LanguageCode code);
 
  private:
-  std::optional<TranslationStore> translationStore;
-  std::unique_ptr<ITranslationLoader> translationLoader;
-  std::unique_ptr<ILanguageDetector> languageDetector;
-  std::unique_ptr<ILanguageFormatterPicker> languageFormatterPicker;
-  std::optional<std::vector<std::shared_ptr<ILanguageFormatter>>> currentLanguageFormatters;
-  LanguageCode currentLanguageCode = LanguageCode::N;
-  class StringFormatter stringFormatter;
+  std::optional<TranslationStore> translationStore_;
+  std::unique_ptr<ITranslationLoader> translationLoader_;
+  std::unique_ptr<ILanguageDetector> languageDetector_;
+  std::unique_ptr<ILanguageFormatterPicker> languageFormatterPicker_;
+  std::optional<std::vector<std::shared_ptr<ILanguageFormatter>>> currentLanguageFormatters_;
+  LanguageCode currentLanguageCode_ = LanguageCode::N;
+  class StringFormatter stringFormatter_;
 };
 
 struct LocalizationSystem {

@@ -35,14 +35,14 @@ std::unique_ptr<AssetBundleHandler> LocalizationSystemBuilder::BuildAssetBundleH
 }
 
 void AssetBundleHandler::Register() {
-  assetBundleManager.RegisterManagedAssetBundleHandler(std::string(LocalizationConstants::ASSET_BUNDLE_ID),
-                                                       *this);
+  assetBundleManager_.RegisterManagedAssetBundleHandler(std::string(LocalizationConstants::ASSET_BUNDLE_ID),
+                                                        *this);
 }
 
 void AssetBundleHandler::OnStateChanged(ManagedAssetBundles::ManagedAssetbundle& bundle,
                                         ManagedAssetBundles::ManagedAssetbundle::State newState) {
   if (newState != ManagedAssetBundles::ManagedAssetbundle::State::AWAITING_CONSUMPTION) return;
-  if (engine::Bundle* loaded = bundle.AssetBundle()) runtime.UpdateTranslations(AssetBundleReader(*loaded));
+  if (engine::Bundle* loaded = bundle.AssetBundle()) runtime_.UpdateTranslations(AssetBundleReader(*loaded));
   bundle.ConsumeChanges(true);
 }
 

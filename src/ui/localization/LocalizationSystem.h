@@ -16,14 +16,14 @@ class AssetBundleHandler final : public ManagedAssetBundles::IManagedAssetBundle
  public:
   AssetBundleHandler(ManagedAssetBundles::IManagedAssetBundleManager& assetBundleManager,
                      ILocalizationRuntime& runtime)
-      : assetBundleManager(assetBundleManager), runtime(runtime) {}
+      : assetBundleManager_(assetBundleManager), runtime_(runtime) {}
   void Register();
   void OnStateChanged(ManagedAssetBundles::ManagedAssetbundle& bundle,
                       ManagedAssetBundles::ManagedAssetbundle::State newState) override;
 
  private:
-  ManagedAssetBundles::IManagedAssetBundleManager& assetBundleManager;
-  ILocalizationRuntime& runtime;
+  ManagedAssetBundles::IManagedAssetBundleManager& assetBundleManager_;
+  ILocalizationRuntime& runtime_;
 };
 
 }  // namespace QuellarModules::Localization

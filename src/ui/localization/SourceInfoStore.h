@@ -21,7 +21,7 @@ class SourceInfoStore final {
   // Gives the text's key. Where it is known already, sources and tags are joined.
   std::string AddSourceInfo(const SourceInfo& info) {
     std::string key = SourceInfoKeyGenerator::GenerateKey(info.Text, info.Context);
-    auto [known, added] = sourceInfosByKey.try_emplace(key, info);
+    auto [known, added] = sourceInfosByKey_.try_emplace(key, info);
     if (added) return key;
     std::vector<std::string>& sources = known->second.Sources;
     for (const std::string& source : info.Sources)
@@ -29,19 +29,19 @@ class SourceInfoStore final {
     for (const auto& [name, value] : info.Tags) known->second.Tags[name] = value;
     return key;
   }
-  const SourceInfo& GetSourceInfo(const std::string& key) const { return sourceInfosByKey.at(key); }
-  bool HasSourceInfo(const std::string& key) const { return sourceInfosByKey.contains(key); }
-  void RemoveEntry(const std::string& key) { sourceInfosByKey.erase(key); }
+  const SourceInfo& GetSourceInfo(const std::string& key) const { return sourceInfosByKey_.at(key); }
+  bool HasSourceInfo(const std::string& key) const { return sourceInfosByKey_.contains(key); }
+  void RemoveEntry(const std::string& key) { sourceInfosByKey_.erase(key); }
   std::vector<std::string> GetAllKeys() const {
     std::vector<std::string> keys;
-    for (const auto& [key, info] : sourceInfosByKey) keys.push_back(key);
+    for (const auto& [key, info] : sourceInfosByKey_) keys.push_back(key);
     return keys;
   }
-  auto begin() const { return sourceInfosByKey.begin(); }
-  auto end() const { return sourceInfosByKey.end(); }
+  auto begin() const { return sourceInfosByKey_.begin(); }
+  auto end() const { return sourceInfosByKey_.end(); }
 
  private:
-  std::map<std::string, SourceInfo> sourceInfosByKey;
+  std::map<std::string, SourceInfo> sourceInfosByKey_;
 };
 
 struct ManualInfo {
@@ -50,18 +50,18 @@ struct ManualInfo {
 
 class ManualInfoStore final {
  public:
-  void SetManualInfo(const std::string& key, ManualInfo info) { manualInfosByKey[key] = std::move(info); }
+  void SetManualInfo(const std::string& key, ManualInfo info) { manualInfosByKey_[key] = std::move(info); }
   const ManualInfo* GetManualInfo(const std::string& key) const {
-    auto found = manualInfosByKey.find(key);
-    return found == manualInfosByKey.end() ? nullptr : &found->second;
+    auto found = manualInfosByKey_.find(key);
+    return found == manualInfosByKey_.end() ? nullptr : &found->second;
   }
-  bool HasManualInfo(const std::string& key) const { return manualInfosByKey.contains(key); }
-  void RemoveManualInfo(const std::string& key) { manualInfosByKey.erase(key); }
-  auto begin() const { return manualInfosByKey.begin(); }
-  auto end() const { return manualInfosByKey.end(); }
+  bool HasManualInfo(const std::string& key) const { return manualInfosByKey_.contains(key); }
+  void RemoveManualInfo(const std::string& key) { manualInfosByKey_.erase(key); }
+  auto begin() const { return manualInfosByKey_.begin(); }
+  auto end() const { return manualInfosByKey_.end(); }
 
  private:
-  std::map<std::string, ManualInfo> manualInfosByKey;
+  std::map<std::string, ManualInfo> manualInfosByKey_;
 };
 
 }  // namespace QuellarModules::Localization

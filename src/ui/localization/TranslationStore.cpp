@@ -11,8 +11,8 @@
 namespace QuellarModules::Localization {
 
 const std::string* TranslationStore::Find(LanguageCode language, const std::string& key) const {
-  auto translations = translationsByLanguage.find(language);
-  if (translations == translationsByLanguage.end()) return nullptr;
+  auto translations = translationsByLanguage_.find(language);
+  if (translations == translationsByLanguage_.end()) return nullptr;
   auto found = translations->second.find(key);
   return found == translations->second.end() ? nullptr : &found->second;
 }
@@ -23,17 +23,17 @@ const std::string* TranslationStore::Translated(LanguageCode language, const std
 }
 
 void TranslationStore::RemoveTranslation(LanguageCode language, const std::string& key) {
-  auto translations = translationsByLanguage.find(language);
-  if (translations != translationsByLanguage.end()) translations->second.erase(key);
+  auto translations = translationsByLanguage_.find(language);
+  if (translations != translationsByLanguage_.end()) translations->second.erase(key);
 }
 
 void TranslationStore::RemoveAllTranslations(const std::string& key) {
-  for (auto& [language, translations] : translationsByLanguage) translations.erase(key);
+  for (auto& [language, translations] : translationsByLanguage_) translations.erase(key);
 }
 
 std::vector<LanguageCode> TranslationStore::GetAllLanguages() const {
   std::vector<LanguageCode> languages;
-  for (const auto& [language, translations] : translationsByLanguage) languages.push_back(language);
+  for (const auto& [language, translations] : translationsByLanguage_) languages.push_back(language);
   return languages;
 }
 

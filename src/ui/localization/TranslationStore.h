@@ -16,7 +16,7 @@ class TranslationStore final {
   using Translations = std::unordered_map<std::string, std::string>;
 
   void SetTranslation(LanguageCode language, std::string key, std::string text) {
-    translationsByLanguage[language][std::move(key)] = std::move(text);
+    translationsByLanguage_[language][std::move(key)] = std::move(text);
   }
   std::string GetTranslation(LanguageCode language, const std::string& key) const {
     const std::string* text = Find(language, key);
@@ -33,13 +33,13 @@ class TranslationStore final {
   // The translation, null when it is missing or blank.
   const std::string* Translated(LanguageCode language, const std::string& key) const;
 
-  auto begin() const { return translationsByLanguage.begin(); }
-  auto end() const { return translationsByLanguage.end(); }
+  auto begin() const { return translationsByLanguage_.begin(); }
+  auto end() const { return translationsByLanguage_.end(); }
 
  private:
   const std::string* Find(LanguageCode language, const std::string& key) const;
 
-  std::map<LanguageCode, Translations> translationsByLanguage;
+  std::map<LanguageCode, Translations> translationsByLanguage_;
 };
 
 namespace SourceInfoKeyGenerator {

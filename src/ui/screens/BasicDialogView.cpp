@@ -32,7 +32,8 @@ void BasicDialogView::Setup(const std::string& header, const std::string& messag
 // Below another view there is nothing to wait for.
 void SpinnerView::frame() {
   const bool onTop = object()->get<engine::PointerRaycaster>()->enabled();
-  spinner->setActive(onTop), loadingLabel->object()->setActive(onTop);
+  spinner->setActive(onTop);
+  loadingLabel->object()->setActive(onTop);
 }
 
 IBasicDialogView* AssetModel::CreateBasicDialogView() {
@@ -45,15 +46,15 @@ ISpinnerView* AssetModel::CreateSpinnerView() {
 void BasicDialogViewController::ShowView(const std::string& header, const std::string& message,
                                          const std::string& firstButtonOption,
                                          const std::string& secondButtonOption) {
-  if (view) return;
-  view = assets.CreateBasicDialogView();
-  object_ = view->gameObject();
-  view->Setup(header, message, firstButtonOption, secondButtonOption);
-  viewPresentation.ShowView(view);
+  if (view_) return;
+  view_ = assets_.CreateBasicDialogView();
+  object_ = view_->gameObject();
+  view_->Setup(header, message, firstButtonOption, secondButtonOption);
+  viewPresentation_.ShowView(view_);
 }
 
 Step BasicDialogViewController::WaitForResultAndClose(EnumeratorResult<BasicDialogResult> result) {
-  return Wait(&viewPresentation, view, object_, result);
+  return Wait(&viewPresentation_, view_, object_, result);
 }
 
 // The controller may be gone before the answer comes. A dialog destroyed from outside gives none.
@@ -72,20 +73,20 @@ Step BasicDialogViewController::Wait(IViewPresentation* viewPresentation, IBasic
 
 void SpinnerViewController::ShowView(const std::string& message) {
   if (object_) return;
-  view = assets.CreateSpinnerView();
-  object_ = view->gameObject();
-  view->StartSpinner();
-  view->UpdateMessage(message);
-  viewPresentation.ShowView(view);
+  view_ = assets_.CreateSpinnerView();
+  object_ = view_->gameObject();
+  view_->StartSpinner();
+  view_->UpdateMessage(message);
+  viewPresentation_.ShowView(view_);
 }
 
 void SpinnerViewController::UpdateMessage(const std::string& message) {
-  if (object_) view->UpdateMessage(message);
+  if (object_) view_->UpdateMessage(message);
 }
 
 // What begins while this one fades gets a spinner of its own.
 void SpinnerViewController::CloseView() {
-  if (std::exchange(object_, nullptr)) viewPresentation.CloseAndDestroyView(view, true);
+  if (std::exchange(object_, nullptr)) viewPresentation_.CloseAndDestroyView(view_, true);
 }
 
 SharedViewControllersSystem SharedViewControllersSystemBuilder::Build(IViewPresentation* viewPresentation) {

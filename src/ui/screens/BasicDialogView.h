@@ -65,7 +65,7 @@ class AssetModel final : public IAssetModel {
 class BasicDialogViewController final : public IBasicDialogViewController {
  public:
   BasicDialogViewController(IAssetModel& assets, IViewPresentation& viewPresentation)
-      : assets(assets), viewPresentation(viewPresentation) {}
+      : assets_(assets), viewPresentation_(viewPresentation) {}
   void ShowView(const std::string& header, const std::string& message, const std::string& firstButtonOption,
                 const std::string& secondButtonOption) override;
   Step WaitForResultAndClose(EnumeratorResult<BasicDialogResult> result) override;
@@ -73,41 +73,41 @@ class BasicDialogViewController final : public IBasicDialogViewController {
  private:
   static Step Wait(IViewPresentation* viewPresentation, IBasicDialogView* view, Ref<engine::Object> object,
                    EnumeratorResult<BasicDialogResult> result);
-  IAssetModel& assets;
-  IViewPresentation& viewPresentation;
-  IBasicDialogView* view = nullptr;
+  IAssetModel& assets_;
+  IViewPresentation& viewPresentation_;
+  IBasicDialogView* view_ = nullptr;
   Ref<engine::Object> object_;
 };
 
 class SpinnerViewController final : public ISpinnerViewController {
  public:
   SpinnerViewController(IAssetModel& assets, IViewPresentation& viewPresentation)
-      : assets(assets), viewPresentation(viewPresentation) {}
+      : assets_(assets), viewPresentation_(viewPresentation) {}
   void ShowView(const std::string& message) override;
   void UpdateMessage(const std::string& message) override;
   void CloseView() override;
 
  private:
-  IAssetModel& assets;
-  IViewPresentation& viewPresentation;
-  ISpinnerView* view = nullptr;
+  IAssetModel& assets_;
+  IViewPresentation& viewPresentation_;
+  ISpinnerView* view_ = nullptr;
   Ref<engine::Object> object_;  // none once the view is closed
 };
 
 class SharedViewControllersFactory final : public ISharedViewControllersFactory {
  public:
   SharedViewControllersFactory(std::unique_ptr<IAssetModel> assets, IViewPresentation& viewPresentation)
-      : assets(std::move(assets)), viewPresentation(viewPresentation) {}
+      : assets_(std::move(assets)), viewPresentation_(viewPresentation) {}
   std::shared_ptr<IBasicDialogViewController> CreateBasicDialogViewController() override {
-    return std::make_shared<BasicDialogViewController>(*assets, viewPresentation);
+    return std::make_shared<BasicDialogViewController>(*assets_, viewPresentation_);
   }
   std::shared_ptr<ISpinnerViewController> CreateSpinnerViewController() override {
-    return std::make_shared<SpinnerViewController>(*assets, viewPresentation);
+    return std::make_shared<SpinnerViewController>(*assets_, viewPresentation_);
   }
 
  private:
-  std::unique_ptr<IAssetModel> assets;
-  IViewPresentation& viewPresentation;
+  std::unique_ptr<IAssetModel> assets_;
+  IViewPresentation& viewPresentation_;
 };
 
 struct SharedViewControllersSystem {
@@ -126,15 +126,15 @@ class SpinnerViewControllerWrapper final : public ISpinnerViewController {
   struct View final : IUIView {};
   explicit SpinnerViewControllerWrapper(
       std::shared_ptr<Dunmere::SharedViewControllers::ISpinnerViewController> one)
-      : spinnerViewController(std::move(one)) {}
+      : spinnerViewController_(std::move(one)) {}
   std::shared_ptr<IUIView> ShowSpinnerView(const std::string& message) override {
-    spinnerViewController->ShowView(message);
+    spinnerViewController_->ShowView(message);
     return std::make_shared<View>();
   }
-  void CloseSpinnerView(const std::shared_ptr<IUIView>&) override { spinnerViewController->CloseView(); }
+  void CloseSpinnerView(const std::shared_ptr<IUIView>&) override { spinnerViewController_->CloseView(); }
 
  private:
-  std::shared_ptr<Dunmere::SharedViewControllers::ISpinnerViewController> spinnerViewController;
+  std::shared_ptr<Dunmere::SharedViewControllers::ISpinnerViewController> spinnerViewController_;
 };
 
 }  // namespace Tessaly::SharedViewControllers

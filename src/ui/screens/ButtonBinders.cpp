@@ -21,7 +21,7 @@ std::unique_ptr<ButtonBinderRegistry>& ButtonBinderRegistry::instance() {
 
 bool ButtonBinderRegistry::TryBind(engine::Object* button, std::function<void()> action) {
   if (!button) return false;
-  for (const auto& binder : binders)
+  for (const auto& binder : binders_)
     if (binder->TryBind(button, action)) return true;
   return false;
 }
@@ -34,7 +34,7 @@ bool CanvasViewButtonBinder::TryBind(engine::Object* object, std::function<void(
   auto* button = object->get<engine::Button>();
   if (!button) return false;
   button->clicked.add(
-      [button = engine::Ref<engine::Button>(button), action = std::move(action), events = buttonEvents] {
+      [button = engine::Ref<engine::Button>(button), action = std::move(action), events = buttonEvents_] {
         action();
         // The press may have destroyed its view: that counts as well.
         if (engine::Button* pressed = button.readablePointer()) events->InvokeButtonClicked(*pressed);
@@ -65,13 +65,13 @@ std::string ButtonIdProvider::GetId(const engine::Button& button) {
 }
 
 void ButtonEventsLogger::StartListening() {
-  if (mainProgressionModel.Progress() > 20) return;
-  clicked_ =
-      buttonEvents.ButtonClicked.add([this](engine::Button& button) { ButtonEventsOnButtonClicked(button); });
+  if (mainProgressionModel_.Progress() > 20) return;
+  clicked_ = buttonEvents_.ButtonClicked.add(
+      [this](engine::Button& button) { ButtonEventsOnButtonClicked(button); });
 }
 
 void ButtonEventsLogger::ButtonEventsOnButtonClicked(const engine::Button& button) {
-  analytics.LogEvent(ButtonClickedEvent{buttonIdProvider->GetId(button)});
+  analytics_.LogEvent(ButtonClickedEvent{buttonIdProvider_->GetId(button)});
 }
 
 }  // namespace Dunmere::ButtonAnalytics

@@ -29,12 +29,12 @@ class ButtonBinderRegistry final : public IButtonBinderRegistry {
  public:
   static IButtonBinderRegistry& Instance() { return *instance(); }
   static void StaticReload() { instance() = std::make_unique<ButtonBinderRegistry>(); }
-  void Register(std::shared_ptr<IButtonBinder> binder) override { binders.push_back(std::move(binder)); }
+  void Register(std::shared_ptr<IButtonBinder> binder) override { binders_.push_back(std::move(binder)); }
   bool TryBind(engine::Object* button, std::function<void()> action) override;
 
  private:
   static std::unique_ptr<ButtonBinderRegistry>& instance();
-  std::vector<std::shared_ptr<IButtonBinder>> binders;
+  std::vector<std::shared_ptr<IButtonBinder>> binders_;
 };
 
 namespace Dunmere::Buttons {
@@ -51,11 +51,11 @@ class CanvasViewButtonEvents final : public ICanvasViewButtonEvents {
 class CanvasViewButtonBinder final : public IButtonBinder {
  public:
   explicit CanvasViewButtonBinder(std::shared_ptr<CanvasViewButtonEvents> events)
-      : buttonEvents(std::move(events)) {}
+      : buttonEvents_(std::move(events)) {}
   bool TryBind(engine::Object* button, std::function<void()> action) override;
 
  private:
-  std::shared_ptr<CanvasViewButtonEvents> buttonEvents;
+  std::shared_ptr<CanvasViewButtonEvents> buttonEvents_;
 };
 struct CanvasViewButtonBinderSystem {
   std::shared_ptr<ICanvasViewButtonEvents> canvasViewButtonEvents;
@@ -86,18 +86,18 @@ class ButtonEventsLogger final {
   ButtonEventsLogger(IAnalytics& analytics, Buttons::ICanvasViewButtonEvents& buttonEvents,
                      std::unique_ptr<IButtonIdProvider> buttonIdProvider,
                      const IMainProgressionModel& mainProgressionModel)
-      : analytics(analytics),
-        buttonEvents(buttonEvents),
-        buttonIdProvider(std::move(buttonIdProvider)),
-        mainProgressionModel(mainProgressionModel) {}
+      : analytics_(analytics),
+        buttonEvents_(buttonEvents),
+        buttonIdProvider_(std::move(buttonIdProvider)),
+        mainProgressionModel_(mainProgressionModel) {}
   void StartListening();
 
  private:
   void ButtonEventsOnButtonClicked(const engine::Button& button);
-  IAnalytics& analytics;
-  Buttons::ICanvasViewButtonEvents& buttonEvents;
-  std::unique_ptr<IButtonIdProvider> buttonIdProvider;
-  const IMainProgressionModel& mainProgressionModel;
+  IAnalytics& analytics_;
+  Buttons::ICanvasViewButtonEvents& buttonEvents_;
+  std::unique_ptr<IButtonIdProvider> buttonIdProvider_;
+  const IMainProgressionModel& mainProgressionModel_;
   engine::ScopedToken clicked_;
 };
 class ButtonAnalyticsSystem final {

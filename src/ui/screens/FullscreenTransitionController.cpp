@@ -24,12 +24,12 @@ void FullscreenDipper::enabledChanged(bool on) {
 SimpleTransition::SimpleTransition() {
   engine::Object* object = engine::Object::create("__dipperForTransition");
   object->survivesSceneChanges = true;
-  dipper = object->add<FullscreenDipper>();
+  dipper_ = object->add<FullscreenDipper>();
   object->setActive(false);
 }
 
 SimpleTransition::~SimpleTransition() {
-  if (dipper) engine::destroy(dipper->object());
+  if (dipper_) engine::destroy(dipper_->object());
 }
 
 Step SimpleTransition::Fade(Ref<FullscreenDipper> dipper, float from, float to) {
@@ -41,29 +41,32 @@ Step SimpleTransition::Fade(Ref<FullscreenDipper> dipper, float from, float to) 
 }
 
 Step SimpleTransition::TransitionOut() {
-  if (dipper) dipper->alpha = 0, dipper->object()->setActive(true);
-  co_yield Fade(dipper, 0, 1);
+  if (dipper_) {
+    dipper_->alpha = 0;
+    dipper_->object()->setActive(true);
+  }
+  co_yield Fade(dipper_, 0, 1);
 }
 
 Step SimpleTransition::TransitionIn() {
-  co_yield Fade(dipper, 1, 0);
-  if (dipper) dipper->object()->setActive(false);
+  co_yield Fade(dipper_, 1, 0);
+  if (dipper_) dipper_->object()->setActive(false);
 }
 
 Step FullscreenTransitionController::TransitionOut() {
-  std::shared_ptr<IFullScreenTransition> next = nextTransition;
-  co_yield (next ? *next : baseTransition).TransitionOut();
+  std::shared_ptr<IFullScreenTransition> next = nextTransition_;
+  co_yield (next ? *next : baseTransition_).TransitionOut();
 }
 
 Step FullscreenTransitionController::TransitionIn() {
-  std::shared_ptr<IFullScreenTransition> next = nextTransition;
-  co_yield (next ? *next : baseTransition).TransitionIn();
-  if (next) nextTransition.reset();
+  std::shared_ptr<IFullScreenTransition> next = nextTransition_;
+  co_yield (next ? *next : baseTransition_).TransitionIn();
+  if (next) nextTransition_.reset();
 }
 
 FullscreenTransitionView::FullscreenTransitionView(QuellarModules::ViewFramework::IViewStack& viewStack,
                                                    QuellarModules::ViewFramework::IOverlayView* overlayView)
-    : viewStack(viewStack), overlayView(overlayView), object_(overlayView->gameObject()) {}
+    : viewStack_(viewStack), overlayView_(overlayView), object_(overlayView->gameObject()) {}
 
 Step FullscreenTransitionView::TransitionOut() {
   co_return;  // it covers the screen already
@@ -71,7 +74,7 @@ Step FullscreenTransitionView::TransitionOut() {
 
 Step FullscreenTransitionView::TransitionIn() {
   if (!object_) co_return;
-  co_yield viewStack.PopView(overlayView, true);
+  co_yield viewStack_.PopView(overlayView_, true);
   if (object_) engine::destroy(object_.get());
 }
 

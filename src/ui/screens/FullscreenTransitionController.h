@@ -23,23 +23,23 @@ class SimpleTransition final : public IFullScreenTransition {
 
  private:
   static Step Fade(Ref<FullscreenDipper> dipper, float from, float to);
-  Ref<FullscreenDipper> dipper;
+  Ref<FullscreenDipper> dipper_;
 };
 
 // Chooses what covers the screen: something set for the next change, or the plain dip.
 class FullscreenTransitionController final : public IFullscreenTransitionController {
  public:
   explicit FullscreenTransitionController(IFullScreenTransition& baseTransition)
-      : baseTransition(baseTransition) {}
+      : baseTransition_(baseTransition) {}
   void SetNextTransition(std::shared_ptr<IFullScreenTransition> next) override {
-    nextTransition = std::move(next);
+    nextTransition_ = std::move(next);
   }
   Step TransitionOut() override;
   Step TransitionIn() override;
 
  private:
-  IFullScreenTransition& baseTransition;
-  std::shared_ptr<IFullScreenTransition> nextTransition;
+  IFullScreenTransition& baseTransition_;
+  std::shared_ptr<IFullScreenTransition> nextTransition_;
 };
 
 // An overlay that covers the screen already.
@@ -51,22 +51,22 @@ class FullscreenTransitionView final : public IFullScreenTransition {
   Step TransitionIn() override;
 
  private:
-  QuellarModules::ViewFramework::IViewStack& viewStack;
-  QuellarModules::ViewFramework::IOverlayView* overlayView;
+  QuellarModules::ViewFramework::IViewStack& viewStack_;
+  QuellarModules::ViewFramework::IOverlayView* overlayView_;
   Ref<engine::Object> object_;
 };
 
 class FullscreenTransitionViewFactory final : public IFullscreenTransitionViewFactory {
  public:
   explicit FullscreenTransitionViewFactory(QuellarModules::ViewFramework::IViewStack& viewStack)
-      : viewStack(viewStack) {}
+      : viewStack_(viewStack) {}
   std::shared_ptr<IFullScreenTransition> CreateView(
       QuellarModules::ViewFramework::IOverlayView* overlayView) override {
-    return std::make_shared<FullscreenTransitionView>(viewStack, overlayView);
+    return std::make_shared<FullscreenTransitionView>(viewStack_, overlayView);
   }
 
  private:
-  QuellarModules::ViewFramework::IViewStack& viewStack;
+  QuellarModules::ViewFramework::IViewStack& viewStack_;
 };
 
 struct FullscreenTransitionSystemBuilder {

@@ -30,13 +30,13 @@ class AssetModel final : public IAssetModel {
 class HomeTabContentController final : public MainScreen::TabContentController {
  public:
   explicit HomeTabContentController(std::unique_ptr<IAssetModel> assetModel)
-      : assetModel(std::move(assetModel)) {}
-  ITabButton* CreateTabButton() override { return assetModel->CreateHomeTabButton(); }
+      : assetModel_(std::move(assetModel)) {}
+  ITabButton* CreateTabButton() override { return assetModel_->CreateHomeTabButton(); }
   std::int32_t Order() const override { return 3; }
 
  private:
-  engine::Component* CreateContent() override { return assetModel->CreateHomeTabContent(); }
-  std::unique_ptr<IAssetModel> assetModel;
+  engine::Component* CreateContent() override { return assetModel_->CreateHomeTabContent(); }
+  std::unique_ptr<IAssetModel> assetModel_;
 };
 
 class HomeScreenSystem final {

@@ -54,51 +54,51 @@ Step MainViewController::ScreenAcquired() {
 }
 
 Step MainViewController::CreateView() {
-  mainView = AssetModels::Create<MainView>("MainScreen/MainView");
-  tabAreaController = std::make_unique<TabAreaController>(*mainView->tabBar,
-                                                          services_.tabContentControllerRegistry->Iterate());
-  tabAreaController->ChangeTab(homeTab);
-  co_yield services_.viewStack->PushView(mainView.get(), true);
+  mainView_ = AssetModels::Create<MainView>("MainScreen/MainView");
+  tabAreaController_ = std::make_unique<TabAreaController>(*mainView_->tabBar,
+                                                           services_.tabContentControllerRegistry->Iterate());
+  tabAreaController_->ChangeTab(homeTab);
+  co_yield services_.viewStack->PushView(mainView_.get(), true);
 }
 
 Step MainViewController::ScreenLost() {
-  if (!mainView) co_return;
-  co_yield services_.viewStack->PopView(mainView.get(), true);
-  tabAreaController->DestroyContent();
-  if (mainView) engine::destroy(mainView->object());
-  mainView.clear();
+  if (!mainView_) co_return;
+  co_yield services_.viewStack->PopView(mainView_.get(), true);
+  tabAreaController_->DestroyContent();
+  if (mainView_) engine::destroy(mainView_->object());
+  mainView_.clear();
 }
 
 // --- its tabs ---------------------------------------------------------------------------------------------
 
 TabAreaController::TabAreaController(TabBar& tabBar, std::vector<ITabContentController*> unsorted)
-    : tabBar(tabBar), contents(std::move(unsorted)) {
-  std::ranges::stable_sort(contents, {}, &ITabContentController::Order);
-  for (std::int32_t tab = 0; tab < std::ssize(contents); ++tab) {
-    ITabButton* button = contents[static_cast<std::size_t>(tab)]->CreateTabButton();
+    : tabBar_(tabBar), contents_(std::move(unsorted)) {
+  std::ranges::stable_sort(contents_, {}, &ITabContentController::Order);
+  for (std::int32_t tab = 0; tab < std::ssize(contents_); ++tab) {
+    ITabButton* button = contents_[static_cast<std::size_t>(tab)]->CreateTabButton();
     button->Button().Clicked().add([this, tab] { TabBarOnTabButtonClicked(tab); });
     AlignRect(*button->Root(), *tabBar.buttonsLocation);
     button->Root()->markForDrivers();  // the bar lays out its buttons, whatever their anchors were
-    tabButtons.push_back(button);
+    tabButtons_.push_back(button);
     button->Initialize(false);
   }
 }
 
 void TabAreaController::ChangeTab(std::int32_t tab) {
-  if (currentTab != -1) {
-    const auto left = static_cast<std::size_t>(currentTab);
-    contents[left]->HideContent();
-    fiberRunner.Run(tabButtons[left]->Deselected());
+  if (currentTab_ != -1) {
+    const auto left = static_cast<std::size_t>(currentTab_);
+    contents_[left]->HideContent();
+    fiberRunner_.Run(tabButtons_[left]->Deselected());
   }
-  currentTab = tab;
+  currentTab_ = tab;
   if (tab == -1) return;
   const auto chosen = static_cast<std::size_t>(tab);
-  AlignRect(*contents.at(chosen)->ShowContent(), *tabBar.contentLocation);
-  fiberRunner.Run(tabButtons[chosen]->Selected());
+  AlignRect(*contents_.at(chosen)->ShowContent(), *tabBar_.contentLocation);
+  fiberRunner_.Run(tabButtons_[chosen]->Selected());
 }
 
 void TabAreaController::DestroyContent() {
-  if (currentTab != -1) contents[static_cast<std::size_t>(currentTab)]->HideContent();
+  if (currentTab_ != -1) contents_[static_cast<std::size_t>(currentTab_)]->HideContent();
 }
 
 void TabAreaController::AlignRect(engine::RectPlace& content, engine::RectPlace& target) {

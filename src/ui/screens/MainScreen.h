@@ -14,11 +14,11 @@ using QuellarModules::ViewFramework::IViewStack;
 
 class TabContentControllerRegistry final : public ITabContentControllerRegistry {
  public:
-  void Register(ITabContentController* controller) override { tabContentControllers.push_back(controller); }
-  const std::vector<ITabContentController*>& Iterate() const override { return tabContentControllers; }
+  void Register(ITabContentController* controller) override { tabContentControllers_.push_back(controller); }
+  const std::vector<ITabContentController*>& Iterate() const override { return tabContentControllers_; }
 
  private:
-  std::vector<ITabContentController*> tabContentControllers;
+  std::vector<ITabContentController*> tabContentControllers_;
 };
 
 // The tabs of one view. Contents are made when their tab is chosen, and destroyed with it.
@@ -27,18 +27,18 @@ class TabAreaController final {
   TabAreaController(TabBar& tabBar, std::vector<ITabContentController*> contents);
   void ChangeTab(std::int32_t tab);  // -1: to none
   void TabBarOnTabButtonClicked(std::int32_t tab) {
-    if (tab != currentTab) ChangeTab(tab);
+    if (tab != currentTab_) ChangeTab(tab);
   }
   void DestroyContent();
   // Fills the target.
   static void AlignRect(engine::RectPlace& content, engine::RectPlace& target);
 
  private:
-  TabBar& tabBar;
-  std::vector<ITabContentController*> contents;  // by their order
-  std::vector<ITabButton*> tabButtons;           // of each content
-  std::int32_t currentTab = -1;
-  FiberRunner fiberRunner{FiberBucket::Update};
+  TabBar& tabBar_;
+  std::vector<ITabContentController*> contents_;  // by their order
+  std::vector<ITabButton*> tabButtons_;           // of each content
+  std::int32_t currentTab_ = -1;
+  FiberRunner fiberRunner_{FiberBucket::Update};
 };
 
 struct MainScreenServices {
@@ -63,8 +63,8 @@ class MainViewController final : public Controllers::IPresentationController, pu
 
   MainScreenServices services_;
   bool wasAcquired_ = false;
-  engine::Ref<MainView> mainView;
-  std::unique_ptr<TabAreaController> tabAreaController;
+  engine::Ref<MainView> mainView_;
+  std::unique_ptr<TabAreaController> tabAreaController_;
 };
 
 struct MainScreenSystem {

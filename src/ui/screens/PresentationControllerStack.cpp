@@ -22,23 +22,23 @@ void log(const char* what, const IPresentationController& controller) {
 }  // namespace
 
 Step PresentationControllerStack::Push(std::shared_ptr<IPresentationController> controller) {
-  controllers.push_back(controller);
+  controllers_.push_back(controller);
   PropertyInjector::InjectPropertiesForObject(*controller, [this](const std::type_info& type) -> void* {
     if (type == typeid(IPresentationControllerStack)) return static_cast<IPresentationControllerStack*>(this);
-    return type == typeid(*this) ? this : diInstanceLocator.Get(type);
+    return type == typeid(*this) ? this : diInstanceLocator_.Get(type);
   });
   controller->OnPushed();
   log("Pushed ", *controller);
   if (auto owner = std::dynamic_pointer_cast<IFullScreenOwner>(controller))
-    co_yield fullScreenStack.PushWithTransition(owner);
+    co_yield fullScreenStack_.PushWithTransition(owner);
 }
 
 Step PresentationControllerStack::Pop(std::shared_ptr<IPresentationController> controller) {
   co_yield controller->OnPopped();
-  if (auto at = std::find(controllers.begin(), controllers.end(), controller); at != controllers.end())
-    controllers.erase(at);
+  if (auto at = std::find(controllers_.begin(), controllers_.end(), controller); at != controllers_.end())
+    controllers_.erase(at);
   if (auto owner = std::dynamic_pointer_cast<IFullScreenOwner>(controller))
-    co_yield fullScreenStack.PopWithTransition(owner);
+    co_yield fullScreenStack_.PopWithTransition(owner);
   log("Popped ", *controller);
 }
 
@@ -60,21 +60,21 @@ class FullScreenStack::InputOff final {
 Step FullScreenStack::Change(std::shared_ptr<IFullScreenOwner> from, std::shared_ptr<IFullScreenOwner> to) {
   const InputOff inputOff(input_);
   if (from) {
-    co_yield transition.TransitionOut();
+    co_yield transition_.TransitionOut();
     co_yield from->ScreenLost();
   }
   if (to) co_yield to->ScreenAcquired();
-  co_yield transition.TransitionIn();
+  co_yield transition_.TransitionIn();
 }
 
 Step FullScreenStack::PushWithTransition(std::shared_ptr<IFullScreenOwner> owner) {
   co_yield Change(Top(), owner);
-  entries.push_back(owner);
+  entries_.push_back(owner);
 }
 
 Step FullScreenStack::PopWithTransition(std::shared_ptr<IFullScreenOwner> owner) {
   if (owner != Top()) throw engine::Error("popping wrong fullscreen owner");
-  entries.pop_back();
+  entries_.pop_back();
   co_yield Change(owner, Top());
 }
 
@@ -94,12 +94,12 @@ Step RunAndTell(std::shared_ptr<IFiberRunnable> flow, std::function<void()> onCo
 
 void FlowRunner::Inject(IFiberRunnable& flow) {
   PropertyInjector::InjectPropertiesForObject(
-      flow, [this](const std::type_info& type) { return instanceLocator.Get(type); });
+      flow, [this](const std::type_info& type) { return instanceLocator_.Get(type); });
 }
 
 void FlowRunner::RunFlow(std::shared_ptr<IFiberRunnable> flow, std::function<void()> onCompleted) {
   Inject(*flow);
-  fiberRunner.Run(RunAndTell(flow, std::move(onCompleted)), true);
+  fiberRunner_.Run(RunAndTell(flow, std::move(onCompleted)), true);
 }
 
 Step FlowRunner::RunAndWait(std::shared_ptr<IFiberRunnable> flow) {

@@ -13,26 +13,26 @@ namespace Dunmere::Controllers {
 class PresentationControllerStack final : public IPresentationControllerStack {
  public:
   PresentationControllerStack(IDIInstanceLocator* instances, IFullScreenStack* fullScreenStack)
-      : diInstanceLocator(*instances), fullScreenStack(*fullScreenStack) {}
+      : diInstanceLocator_(*instances), fullScreenStack_(*fullScreenStack) {}
   Step Push(std::shared_ptr<IPresentationController> controller) override;
   Step Pop(std::shared_ptr<IPresentationController> controller) override;
   std::shared_ptr<IPresentationController> Top() const override {
-    return controllers.empty() ? nullptr : controllers.back();
+    return controllers_.empty() ? nullptr : controllers_.back();
   }
 
  private:
-  IDIInstanceLocator& diInstanceLocator;
-  IFullScreenStack& fullScreenStack;
-  std::vector<std::shared_ptr<IPresentationController>> controllers;
+  IDIInstanceLocator& diInstanceLocator_;
+  IFullScreenStack& fullScreenStack_;
+  std::vector<std::shared_ptr<IPresentationController>> controllers_;
 };
 
 // Who has the whole screen. Each change is covered by a transition, and no view takes input meanwhile.
 class FullScreenStack final : public IFullScreenStack {
  public:
   FullScreenStack(IFullScreenTransition* transition, QuellarModules::CanvasViews::IInputController* input)
-      : transition(*transition), input_(std::make_shared<Input>(*input)) {}
+      : transition_(*transition), input_(std::make_shared<Input>(*input)) {}
   std::shared_ptr<IFullScreenOwner> Top() const override {
-    return entries.empty() ? nullptr : entries.back();
+    return entries_.empty() ? nullptr : entries_.back();
   }
   Step PushWithTransition(std::shared_ptr<IFullScreenOwner> owner) override;
   Step PopWithTransition(std::shared_ptr<IFullScreenOwner> owner) override;
@@ -45,23 +45,23 @@ class FullScreenStack final : public IFullScreenStack {
     int changes = 0;
   };
   class InputOff;
-  IFullScreenTransition& transition;
+  IFullScreenTransition& transition_;
   std::shared_ptr<Input> input_;
-  std::vector<std::shared_ptr<IFullScreenOwner>> entries;
+  std::vector<std::shared_ptr<IFullScreenOwner>> entries_;
 };
 
 namespace FlowRunner {
 
 class FlowRunner final : public IFlowRunner {
  public:
-  explicit FlowRunner(IDIInstanceLocator* instances) : instanceLocator(*instances) {}
+  explicit FlowRunner(IDIInstanceLocator* instances) : instanceLocator_(*instances) {}
   Step RunAndWait(std::shared_ptr<IFiberRunnable> flow) override;
 
  private:
   void RunFlow(std::shared_ptr<IFiberRunnable> flow, std::function<void()> onCompleted) override;
   void Inject(IFiberRunnable& flow);
-  IDIInstanceLocator& instanceLocator;
-  FiberRunner fiberRunner{FiberBucket::Update};
+  IDIInstanceLocator& instanceLocator_;
+  FiberRunner fiberRunner_{FiberBucket::Update};
 };
 
 }  // namespace FlowRunner

@@ -26,13 +26,13 @@ class AssetModel final : public IAssetModel {
 class RankingTabContentController final : public MainScreen::TabContentController {
  public:
   explicit RankingTabContentController(std::unique_ptr<IAssetModel> assetModel)
-      : assetModel(std::move(assetModel)) {}
-  ITabButton* CreateTabButton() override { return assetModel->CreateRankingTabButton(); }
+      : assetModel_(std::move(assetModel)) {}
+  ITabButton* CreateTabButton() override { return assetModel_->CreateRankingTabButton(); }
   std::int32_t Order() const override { return 2; }
 
  private:
-  engine::Component* CreateContent() override { return assetModel->CreateRankingTabContent(); }
-  std::unique_ptr<IAssetModel> assetModel;
+  engine::Component* CreateContent() override { return assetModel_->CreateRankingTabContent(); }
+  std::unique_ptr<IAssetModel> assetModel_;
 };
 
 class RankingsSystem final {

@@ -31,13 +31,13 @@ class AssetModel final : public IAssetModel {
 class SettingsTabContentController final : public MainScreen::TabContentController {
  public:
   explicit SettingsTabContentController(std::unique_ptr<IAssetModel> assetModel)
-      : assetModel(std::move(assetModel)) {}
-  ITabButton* CreateTabButton() override { return assetModel->CreateSettingsTabButton(); }
+      : assetModel_(std::move(assetModel)) {}
+  ITabButton* CreateTabButton() override { return assetModel_->CreateSettingsTabButton(); }
   std::int32_t Order() const override { return 5; }
 
  private:
-  engine::Component* CreateContent() override { return assetModel->CreateSettingsTabContent(); }
-  std::unique_ptr<IAssetModel> assetModel;
+  engine::Component* CreateContent() override { return assetModel_->CreateSettingsTabContent(); }
+  std::unique_ptr<IAssetModel> assetModel_;
 };
 
 // What the player can turn off.
@@ -50,7 +50,10 @@ class SettingSwitch final : public engine::Component {
   void fields(engine::Fields& f) override {
     f("setting", setting), f("button", button), f("on", on), f("off", off);
   }
-  void Show(bool isOn) { on->setActive(isOn), off->setActive(!isOn); }
+  void Show(bool isOn) {
+    on->setActive(isOn);
+    off->setActive(!isOn);
+  }
 
   Setting setting = Setting::Sound;
   ViewButton button;

@@ -26,13 +26,13 @@ class AssetModel final : public IAssetModel {
 class TeamsTabContentController final : public MainScreen::TabContentController {
  public:
   explicit TeamsTabContentController(std::unique_ptr<IAssetModel> assetModel)
-      : assetModel(std::move(assetModel)) {}
-  ITabButton* CreateTabButton() override { return assetModel->CreateTeamsTabButton(); }
+      : assetModel_(std::move(assetModel)) {}
+  ITabButton* CreateTabButton() override { return assetModel_->CreateTeamsTabButton(); }
   std::int32_t Order() const override { return 4; }
 
  private:
-  engine::Component* CreateContent() override { return assetModel->CreateTeamsTabContent(); }
-  std::unique_ptr<IAssetModel> assetModel;
+  engine::Component* CreateContent() override { return assetModel_->CreateTeamsTabContent(); }
+  std::unique_ptr<IAssetModel> assetModel_;
 };
 
 class TeamsSystem final {

@@ -45,43 +45,45 @@ class AssetModel final : public IAssetModel {
 class CutoutSurface final : public ICutoutSurface {
  public:
   CutoutSurface(engine::Camera& camera, IAssetModel& assetModel)
-      : camera(&camera),
-        view(Mat4::place({}, {}, {1, 1, -1}) * Mat4::place({0, 0, -1}, {}, {1, 1, 1}).inverse()),
-        projection(Mat4::orthographic(0, 1, 0, 1, 1, 2)),
-        blobMesh(MeshFactory().GetBlobMesh()),
-        rectMesh(MeshFactory().GetRectMesh()),
-        cutoutMaterial(*assetModel.GetCutout()),
-        renderTexture(engine::Texture::target(textureSize, textureSize, false)),
-        cameraSizeMatrix(camera.worldToCamera() * camera.projection()) {
+      : camera_(&camera),
+        view_(Mat4::place({}, {}, {1, 1, -1}) * Mat4::place({0, 0, -1}, {}, {1, 1, 1}).inverse()),
+        projection_(Mat4::orthographic(0, 1, 0, 1, 1, 2)),
+        blobMesh_(MeshFactory().GetBlobMesh()),
+        rectMesh_(MeshFactory().GetRectMesh()),
+        cutoutMaterial_(*assetModel.GetCutout()),
+        renderTexture_(engine::Texture::target(textureSize, textureSize, false)),
+        cameraSizeMatrix_(camera.worldToCamera() * camera.projection()) {
     frameBegins_ = engine::Drawing::frameBegins.add([this] { Draw(); });
   }
-  const std::shared_ptr<engine::Texture>& Texture() const override { return renderTexture; }
+  const std::shared_ptr<engine::Texture>& Texture() const override { return renderTexture_; }
   void Destroy() override {
     frameBegins_.remove();
-    blobMesh.reset(), rectMesh.reset(), renderTexture.reset();
+    blobMesh_.reset();
+    rectMesh_.reset();
+    renderTexture_.reset();
   }
 
  private:
   void Draw() {
-    if (!camera) return;
+    if (!camera_) return;
     commands_.clear();
     engine::DrawState state;
-    state.material = &cutoutMaterial;
+    state.material = &cutoutMaterial_;
     for (const ICutout* cutout : Cutouts) {
       commands_.begin(state);
       const Mat4 place = PlaceOf(*cutout);
-      Add(cutout->Oval() ? *blobMesh : *rectMesh, place);
+      Add(cutout->Oval() ? *blobMesh_ : *rectMesh_, place);
     }
     commands_.sort(true);
     auto& device = engine::Device::current();
-    device.begin(renderTexture.get(), textureSize, textureSize, true, true, grey);
-    device.draw(commands_, projection * view);
+    device.begin(renderTexture_.get(), textureSize, textureSize, true, true, grey);
+    device.draw(commands_, projection_ * view_);
   }
   // In the unit square that is all that the camera sees.
   Mat4 PlaceOf(const ICutout& cutout) const {
-    const Vec3 at = camera->worldToViewport(cutout.Position());
+    const Vec3 at = camera_->worldToViewport(cutout.Position());
     const Vec2 size = cutout.Size();
-    const Vec3 scale = cameraSizeMatrix.direction({size.x, size.y, 0});
+    const Vec3 scale = cameraSizeMatrix_.direction({size.x, size.y, 0});
     return Mat4::place({at.x, at.y, 0.5f}, {}, {scale.x, scale.y, 1});
   }
   void Add(const Mesh& mesh, const Mat4& place) {
@@ -92,12 +94,12 @@ class CutoutSurface final : public ICutoutSurface {
                         &place);
   }
 
-  engine::Ref<engine::Camera> camera;
-  Mat4 view, projection;
-  std::shared_ptr<Mesh> blobMesh, rectMesh;
-  const engine::Material& cutoutMaterial;
-  std::shared_ptr<engine::Texture> renderTexture;
-  Mat4 cameraSizeMatrix;
+  engine::Ref<engine::Camera> camera_;
+  Mat4 view_, projection_;
+  std::shared_ptr<Mesh> blobMesh_, rectMesh_;
+  const engine::Material& cutoutMaterial_;
+  std::shared_ptr<engine::Texture> renderTexture_;
+  Mat4 cameraSizeMatrix_;
   engine::DrawList commands_;
   std::vector<engine::Vertex> corners_;
   engine::ScopedToken frameBegins_;
@@ -106,11 +108,11 @@ class CutoutSurface final : public ICutoutSurface {
 class CutoutSurfaceFactory final : public ICutoutSurfaceFactory {
  public:
   std::shared_ptr<ICutoutSurface> Create(engine::Camera& camera) override {
-    return std::make_shared<CutoutSurface>(camera, assetModel);
+    return std::make_shared<CutoutSurface>(camera, assetModel_);
   }
 
  private:
-  AssetModel assetModel;
+  AssetModel assetModel_;
 };
 
 }  // namespace

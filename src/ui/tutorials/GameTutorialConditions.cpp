@@ -13,11 +13,11 @@ using PlayFlow::IPreGameBoostersTutorialProgressionRequiredGetter;
 // The player has won the first level: there is something to tell about the town.
 class ChestProgressionTutorialCondition final : public ITutorialCondition {
  public:
-  explicit ChestProgressionTutorialCondition(const IChestsModel& chestsModel) : chestsModel(chestsModel) {}
-  bool CanRun() const override { return chestsModel.ChestProgression() == 2; }
+  explicit ChestProgressionTutorialCondition(const IChestsModel& chestsModel) : chestsModel_(chestsModel) {}
+  bool CanRun() const override { return chestsModel_.ChestProgression() == 2; }
 
  private:
-  const IChestsModel& chestsModel;
+  const IChestsModel& chestsModel_;
 };
 TYPE(ChestProgressionTutorialCondition, TutorialConditionIdAttribute{"Dunmere/ChestProgression"})
 
@@ -25,12 +25,12 @@ class PreGameBoostersTutorialCondition final : public ITutorialCondition {
  public:
   PreGameBoostersTutorialCondition(const IMainProgressionModel& mainProgressionModel,
                                    IPreGameBoostersTutorialProgressionRequiredGetter& progressionRequired)
-      : mainProgressionModel(mainProgressionModel), progressionRequired(progressionRequired.Get()) {}
-  bool CanRun() const override { return mainProgressionModel.Progress() == progressionRequired; }
+      : mainProgressionModel_(mainProgressionModel), progressionRequired_(progressionRequired.Get()) {}
+  bool CanRun() const override { return mainProgressionModel_.Progress() == progressionRequired_; }
 
  private:
-  const IMainProgressionModel& mainProgressionModel;
-  std::int32_t progressionRequired;
+  const IMainProgressionModel& mainProgressionModel_;
+  std::int32_t progressionRequired_;
 };
 TYPE(PreGameBoostersTutorialCondition, TutorialConditionIdAttribute{"Dunmere/PreGameBoosters"})
 
@@ -42,16 +42,16 @@ class INextTutorialRunner {
 class NextTutorialRunner final : public INextTutorialRunner {
  public:
   NextTutorialRunner(std::unique_ptr<ITutorialDatabase> database, ITutorials& tutorials)
-      : database(std::move(database)), tutorials(tutorials) {}
+      : database_(std::move(database)), tutorials_(tutorials) {}
   void Run() override {
-    for (const auto& definition : database->RegisteredTutorials())
-      if (definition && tutorials.CanRunTutorialDefinition(*definition))
-        return tutorials.TryToRunTutorialDefinition(*definition);
+    for (const auto& definition : database_->RegisteredTutorials())
+      if (definition && tutorials_.CanRunTutorialDefinition(*definition))
+        return tutorials_.TryToRunTutorialDefinition(*definition);
   }
 
  private:
-  std::unique_ptr<ITutorialDatabase> database;
-  ITutorials& tutorials;
+  std::unique_ptr<ITutorialDatabase> database_;
+  ITutorials& tutorials_;
 };
 
 class TutorialsConditionsSystem final {

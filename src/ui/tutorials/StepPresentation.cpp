@@ -20,16 +20,20 @@ TYPE(TutorialElementFollower)
 TYPE(TutorialElementHighlight)
 
 void ViewInteractablesDisabler::DisableView(const IView& view) {
-  disabledButtons.clear(), disabledGraphics.clear();
+  disabledButtons_.clear();
+  disabledGraphics_.clear();
   for (auto* button : view.gameObject()->getAllBelow<Button>())
-    if (button->enabled()) button->setEnabled(false), disabledButtons.push_back(button);
+    if (button->enabled()) {
+      button->setEnabled(false);
+      disabledButtons_.push_back(button);
+    }
   for (auto* graphic : view.gameObject()->getAllBelow<Graphic>())
-    if (std::exchange(graphic->takesHits, false)) disabledGraphics.push_back(graphic);
+    if (std::exchange(graphic->takesHits, false)) disabledGraphics_.push_back(graphic);
 }
 void ViewInteractablesDisabler::Restore() {
-  for (const auto& button : disabledButtons)
+  for (const auto& button : disabledButtons_)
     if (button) button->setEnabled(true);
-  for (const auto& graphic : disabledGraphics)
+  for (const auto& graphic : disabledGraphics_)
     if (graphic) graphic->takesHits = true;
 }
 
@@ -37,35 +41,35 @@ void ViewInteractablesDisabler::Restore() {
 
 ITutorialStepContent* TutorialStepContentLoader::LoadTutorialStepContent(const std::string& contentName,
                                                                          bool) {
-  viewInteractablesDisabler.DisableView(stepContentView);
-  overlayView = assetModel.CreateTutorialOverlayView();
+  viewInteractablesDisabler_.DisableView(stepContentView_);
+  overlayView_ = assetModel_.CreateTutorialOverlayView();
   auto* content = AssetModels::Create<ITutorialStepContent>(contentName);
-  MainScreen::TabAreaController::AlignRect(*content->gameObject()->rect(), *overlayView->object()->rect());
-  viewStackPushFiber->Start(viewStack.PushView(overlayView.get(), true));
-  viewStackPushFiber->Step();
-  if (auto* layer = viewStack.TryGetLayerFromView(overlayView.get())) {
-    cutoutSurface = cutoutSurfaceFactory.Create(*layer->Camera()->Camera());
-    overlayView->CutoutSurface().setTexture(cutoutSurface->Texture());
+  MainScreen::TabAreaController::AlignRect(*content->gameObject()->rect(), *overlayView_->object()->rect());
+  viewStackPushFiber_->Start(viewStack_.PushView(overlayView_.get(), true));
+  viewStackPushFiber_->Step();
+  if (auto* layer = viewStack_.TryGetLayerFromView(overlayView_.get())) {
+    cutoutSurface_ = cutoutSurfaceFactory_.Create(*layer->Camera()->Camera());
+    overlayView_->CutoutSurface().setTexture(cutoutSurface_->Texture());
   }
-  for (auto* element : overlayView->object()->getAllBelow<ITutorialElementCutout>())
-    element->SetupSurface(cutoutSurface);
+  for (auto* element : overlayView_->object()->getAllBelow<ITutorialElementCutout>())
+    element->SetupSurface(cutoutSurface_);
   return content;
 }
 
 Step TutorialStepContentLoader::UnloadTutorialStepContent(ITutorialStepContent*) {
-  while (!viewStackPushFiber->IsTerminated()) co_yield nullptr;
-  if (overlayView) co_yield viewStack.PopView(overlayView.get(), true);
+  while (!viewStackPushFiber_->IsTerminated()) co_yield nullptr;
+  if (overlayView_) co_yield viewStack_.PopView(overlayView_.get(), true);
   Leave();
 }
 TutorialStepContentLoader::~TutorialStepContentLoader() {
-  Fiber::TerminateIfAble(viewStackPushFiber);
+  Fiber::TerminateIfAble(viewStackPushFiber_);
   Leave();
 }
 void TutorialStepContentLoader::Leave() {
-  if (overlayView) engine::destroy(overlayView->object());  // which leaves the stack with that
-  if (cutoutSurface) cutoutSurface->Destroy();
-  cutoutSurface.reset();
-  viewInteractablesDisabler.Restore();
+  if (overlayView_) engine::destroy(overlayView_->object());  // which leaves the stack with that
+  if (cutoutSurface_) cutoutSurface_->Destroy();
+  cutoutSurface_.reset();
+  viewInteractablesDisabler_.Restore();
 }
 
 // --- elements -------------------------------------------------------------------------------------------
@@ -84,26 +88,26 @@ void TutorialElementButtonClick::SetupElement(IView& stepView) {
     button->setEnabled(true);
     if (button->graphic) button->graphic->takesHits = true;
     for (auto* graphic : button->object()->getAllBelow<Graphic>()) graphic->takesHits = true;
-    uiButtons.push_back(button->clicked.add([this] { MarkButtonAsClicked(); }));
+    uiButtons_.push_back(button->clicked.add([this] { MarkButtonAsClicked(); }));
   }
 }
 Step TutorialElementButtonClick::WaitForCompleteStepCondition(ITutorialViewQuery& query) {
-  return uiButtons.empty() ? query.WaitForAnyInput(true) : WaitForClick();
+  return uiButtons_.empty() ? query.WaitForAnyInput(true) : WaitForClick();
 }
 Step TutorialElementButtonClick::WaitForClick() {
-  while (!buttonClicked) co_yield nullptr;
+  while (!buttonClicked_) co_yield nullptr;
 }
 
 void TutorialElementFollower::SetupElement(IView& stepView) {
-  storedView.SetView(&stepView);
-  transformToFollow = storedView.Find(followTutorialViewElementPath);
+  storedView_.SetView(&stepView);
+  transformToFollow_ = storedView_.Find(followTutorialViewElementPath);
   Follow();
 }
 void TutorialElementFollower::Follow() {
-  if (!storedView.Root()) return;
-  if (!transformToFollow) transformToFollow = storedView.Find(followTutorialViewElementPath);
-  if (!transformToFollow) return;
-  const Vec3 to = transformToFollow->worldPosition();
+  if (!storedView_.Root()) return;
+  if (!transformToFollow_) transformToFollow_ = storedView_.Find(followTutorialViewElementPath);
+  if (!transformToFollow_) return;
+  const Vec3 to = transformToFollow_->worldPosition();
   const auto* canvas = object()->getAbove<engine::Canvas>();
   if (!canvas) return place()->setWorldPosition(to);
   const Vec3 inside = canvas->place()->pointFromWorld(to);
@@ -111,11 +115,11 @@ void TutorialElementFollower::Follow() {
 }
 
 void TutorialElementHighlight::SetupSurface(const std::shared_ptr<ICutoutSurface>& surface) {
-  cutoutSurface = surface;
+  cutoutSurface_ = surface;
   if (surface) surface->Cutouts.push_back(this);
 }
 void TutorialElementHighlight::late() {
-  Place* element = cutoutSurface.expired() ? nullptr : stepView.Find(elementPathToHighlight);
+  Place* element = cutoutSurface_.expired() ? nullptr : stepView_.Find(elementPathToHighlight);
   if (!element) return;
   position_ = element->worldPosition() + Vec3{offset.x, offset.y, 0};
   const auto* rect = element->object()->rect();
@@ -125,7 +129,7 @@ void TutorialElementHighlight::late() {
   size_ = across.xy() * 0.5f;
 }
 void TutorialElementHighlight::destroyed() {
-  if (auto surface = cutoutSurface.lock()) std::erase(surface->Cutouts, this);
+  if (auto surface = cutoutSurface_.lock()) std::erase(surface->Cutouts, this);
 }
 
 // --- for the game ---------------------------------------------------------------------------------------
@@ -143,15 +147,17 @@ class TutorialStepContentLoaderFactory final : public ITutorialStepContentLoader
  public:
   TutorialStepContentLoaderFactory(IViewStack& viewStack, std::unique_ptr<IAssetModel> assetModel,
                                    ICutoutSurfaceFactory& cutoutSurfaceFactory)
-      : viewStack(viewStack), assetModel(std::move(assetModel)), cutoutSurfaceFactory(cutoutSurfaceFactory) {}
+      : viewStack_(viewStack),
+        assetModel_(std::move(assetModel)),
+        cutoutSurfaceFactory_(cutoutSurfaceFactory) {}
   std::unique_ptr<ITutorialStepContentLoader> CreateTutorialStepContentLoader(IView& view) override {
-    return std::make_unique<TutorialStepContentLoader>(view, viewStack, *assetModel, cutoutSurfaceFactory);
+    return std::make_unique<TutorialStepContentLoader>(view, viewStack_, *assetModel_, cutoutSurfaceFactory_);
   }
 
  private:
-  IViewStack& viewStack;
-  std::unique_ptr<IAssetModel> assetModel;
-  ICutoutSurfaceFactory& cutoutSurfaceFactory;
+  IViewStack& viewStack_;
+  std::unique_ptr<IAssetModel> assetModel_;
+  ICutoutSurfaceFactory& cutoutSurfaceFactory_;
 };
 
 }  // namespace

@@ -34,18 +34,18 @@ class ViewInteractablesDisabler final {
   void Restore();
 
  private:
-  std::vector<Ref<engine::Button>> disabledButtons;
-  std::vector<Ref<engine::Graphic>> disabledGraphics;
+  std::vector<Ref<engine::Button>> disabledButtons_;
+  std::vector<Ref<engine::Graphic>> disabledGraphics_;
 };
 
 class TutorialStepContentLoader final : public ITutorialStepContentLoader {
  public:
   TutorialStepContentLoader(IView& view, IViewStack& viewStack, IAssetModel& assetModel,
                             ICutoutSurfaceFactory& cutoutSurfaceFactory)
-      : stepContentView(view),
-        viewStack(viewStack),
-        assetModel(assetModel),
-        cutoutSurfaceFactory(cutoutSurfaceFactory) {}
+      : stepContentView_(view),
+        viewStack_(viewStack),
+        assetModel_(assetModel),
+        cutoutSurfaceFactory_(cutoutSurfaceFactory) {}
   ~TutorialStepContentLoader() override;
   ITutorialStepContent* LoadTutorialStepContent(const std::string& tutorialStepContentName,
                                                 bool hasDarkOverlay) override;
@@ -53,14 +53,14 @@ class TutorialStepContentLoader final : public ITutorialStepContentLoader {
 
  private:
   void Leave();
-  IView& stepContentView;
-  IViewStack& viewStack;
-  IAssetModel& assetModel;
-  ICutoutSurfaceFactory& cutoutSurfaceFactory;
-  ViewInteractablesDisabler viewInteractablesDisabler;
-  std::shared_ptr<Fiber> viewStackPushFiber = Fiber::Create();
-  Ref<TutorialOverlayView> overlayView;
-  std::shared_ptr<ICutoutSurface> cutoutSurface;
+  IView& stepContentView_;
+  IViewStack& viewStack_;
+  IAssetModel& assetModel_;
+  ICutoutSurfaceFactory& cutoutSurfaceFactory_;
+  ViewInteractablesDisabler viewInteractablesDisabler_;
+  std::shared_ptr<Fiber> viewStackPushFiber_ = Fiber::Create();
+  Ref<TutorialOverlayView> overlayView_;
+  std::shared_ptr<ICutoutSurface> cutoutSurface_;
 };
 
 // --- what a content may carry ---------------------------------------------------------------------------
@@ -99,15 +99,15 @@ class TutorialElementButtonClick final : public engine::Component,
   }
   void SetupElement(IView& stepView) override;
   Step WaitForCompleteStepCondition(ITutorialViewQuery& tutorialViewQuery) override;
-  void Teardown() override { uiButtons.clear(); }
-  void MarkButtonAsClicked() { buttonClicked = true; }
+  void Teardown() override { uiButtons_.clear(); }
+  void MarkButtonAsClicked() { buttonClicked_ = true; }
 
   TutorialViewElementPath triggerStepCompleteViewElementPath;
 
  private:
   Step WaitForClick();
-  bool buttonClicked = false;
-  std::vector<engine::ScopedToken> uiButtons;  // one for each that it listens to
+  bool buttonClicked_ = false;
+  std::vector<engine::ScopedToken> uiButtons_;  // one for each that it listens to
 };
 
 // Stays over an element, wherever that goes.
@@ -119,15 +119,15 @@ class TutorialElementFollower final : public engine::Component,
   void fields(Fields& f) override { f("followTutorialViewElementPath", followTutorialViewElementPath); }
   const TutorialViewElementPath& ViewElementPath() const override { return followTutorialViewElementPath; }
   void SetupElement(IView& stepView) override;
-  void Teardown() override { storedView.SetView(nullptr); }
+  void Teardown() override { storedView_.SetView(nullptr); }
   void frame() override { Follow(); }
 
   TutorialViewElementPath followTutorialViewElementPath;
 
  private:
   void Follow();
-  Ref<engine::Place> transformToFollow;
-  ViewElement storedView;
+  Ref<engine::Place> transformToFollow_;
+  ViewElement storedView_;
 };
 
 // Cuts a hole around an element.
@@ -143,9 +143,9 @@ class TutorialElementHighlight final : public engine::Component,
     f("sizeMultipliers", sizeMultipliers), f("oval", oval);
   }
   const TutorialViewElementPath& ViewElementPath() const override { return elementPathToHighlight; }
-  void SetupElement(IView& stepView) override { this->stepView.SetView(&stepView); }
+  void SetupElement(IView& stepView) override { this->stepView_.SetView(&stepView); }
   void SetupSurface(const std::shared_ptr<ICutoutSurface>& surface) override;
-  void Teardown() override { stepView.SetView(nullptr); }
+  void Teardown() override { stepView_.SetView(nullptr); }
   void late() override;
   void destroyed() override;
   engine::Vec3 Position() const override { return position_; }
@@ -157,8 +157,8 @@ class TutorialElementHighlight final : public engine::Component,
   bool oval = false;
 
  private:
-  std::weak_ptr<ICutoutSurface> cutoutSurface;
-  ViewElement stepView;
+  std::weak_ptr<ICutoutSurface> cutoutSurface_;
+  ViewElement stepView_;
   engine::Vec3 position_;
   engine::Vec2 size_;
 };

@@ -21,7 +21,7 @@ TutorialDatabase::TutorialDatabase() {
   auto* found = engine::resources::exists("TutorialsDatabase")
                     ? engine::resources::load<TutorialsDatabase>("TutorialsDatabase")
                     : nullptr;
-  tutorials = &(found ? found : &none)->tutorialDefinitions;
+  tutorials_ = &(found ? found : &none)->tutorialDefinitions;
 }
 
 bool TutorialPersistableState::HasCompletedTutorial(const std::string& id) const {

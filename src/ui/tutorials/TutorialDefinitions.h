@@ -28,14 +28,14 @@ class ITutorialStep {
 class TutorialStep final : public ITutorialStep {
  public:
   void fields(Fields& f) {
-    f("stepName", stepName), f("viewGuid", viewGuid), f("viewName", viewName);
+    f("stepName", stepName_), f("viewGuid", viewGuid), f("viewName", viewName);
     f("tutorialStepContentName", tutorialStepContentName);
     f("tutorialStepContentGuid", tutorialStepContentGuid), f("hasDarkOverlay", hasDarkOverlay);
   }
   const std::string& ViewName() const override { return viewName; }
   const std::string& TutorialStepContentName() const override { return tutorialStepContentName; }
-  const std::string& StepName() const override { return stepName; }
-  void SetStepName(std::string name) { stepName = std::move(name); }
+  const std::string& StepName() const override { return stepName_; }
+  void SetStepName(std::string name) { stepName_ = std::move(name); }
   bool HasDarkOverlay() const override { return hasDarkOverlay; }
 
   std::string viewName, tutorialStepContentName;
@@ -43,7 +43,7 @@ class TutorialStep final : public ITutorialStep {
   bool hasDarkOverlay = true;
 
  private:
-  std::string stepName;
+  std::string stepName_;
 };
 
 // When it is remembered that a player has had a lesson.
@@ -81,10 +81,10 @@ class ITutorialDatabase {
 class TutorialDatabase final : public ITutorialDatabase {
  public:
   TutorialDatabase();
-  const std::vector<Asset<TutorialDefinition>>& RegisteredTutorials() const override { return *tutorials; }
+  const std::vector<Asset<TutorialDefinition>>& RegisteredTutorials() const override { return *tutorials_; }
 
  private:
-  const std::vector<Asset<TutorialDefinition>>* tutorials;
+  const std::vector<Asset<TutorialDefinition>>* tutorials_;
 };
 
 // The player's record of lessons.

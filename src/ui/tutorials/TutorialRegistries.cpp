@@ -39,30 +39,30 @@ class NullPersistLogic final : public ITutorialPersistLogic {
 
 std::unique_ptr<ITutorialPersistLogic> TutorialPersistence::GetTutorialPersistLogic(
     const std::string& id) const {
-  for (const auto& definition : tutorialDatabase->RegisteredTutorials()) {
+  for (const auto& definition : tutorialDatabase_->RegisteredTutorials()) {
     if (!definition || definition->persistId != id) continue;
-    ITutorialModel* model = tutorialModelRegistry.GetModelById(definition->tutorialModelId);
+    ITutorialModel* model = tutorialModelRegistry_.GetModelById(definition->tutorialModelId);
     if (!model) return std::make_unique<NullPersistLogic>();
-    return model->CreatePersistLogic(persistableState, id);
+    return model->CreatePersistLogic(persistableState_, id);
   }
-  return DefaultTutorialModel().CreatePersistLogic(persistableState, id);
+  return DefaultTutorialModel().CreatePersistLogic(persistableState_, id);
 }
 void TutorialPersistence::AddCompletedTutorial(const std::string& id) {
   auto logic = GetTutorialPersistLogic(id);
   logic->AddCompletedTutorial();
-  if (logic->HasCompletedTutorial()) userSettings.SaveLocalSettings();
+  if (logic->HasCompletedTutorial()) userSettings_.SaveLocalSettings();
 }
 void TutorialPersistence::RemoveCompletedTutorial(const std::string& id) {
   auto logic = GetTutorialPersistLogic(id);
   logic->RemoveCompletedTutorial();
-  if (!logic->HasCompletedTutorial()) userSettings.SaveLocalSettings();
+  if (!logic->HasCompletedTutorial()) userSettings_.SaveLocalSettings();
 }
 
 std::vector<const TutorialDefinition*> TutorialRegistry::GetTutorialsThatCanStart() const {
   std::vector<const TutorialDefinition*> found;
-  for (const auto& definition : tutorialDatabase->RegisteredTutorials())
+  for (const auto& definition : tutorialDatabase_->RegisteredTutorials())
     if (definition && !definition->steps.empty() &&
-        !tutorialPersistence.HasCompletedTutorial(definition->persistId))
+        !tutorialPersistence_.HasCompletedTutorial(definition->persistId))
       found.push_back(definition.get());
   return found;
 }
@@ -70,16 +70,16 @@ std::vector<const TutorialDefinition*> TutorialRegistry::GetTutorialsThatCanStar
 TutorialBlacklistedChecker::TutorialBlacklistedChecker(
     IConfigGetter<ViewTutorialsConfiguration> getter,
     Configuration::IConfigurationRepository& configurationRepository)
-    : configGetter(getter), blacklistedTutorials(getter.Get()->BlacklistedTutorials) {
+    : configGetter_(getter), blacklistedTutorials_(getter.Get()->BlacklistedTutorials) {
   updated_ = configurationRepository.ConfigurationUpdated.add(
-      [this] { blacklistedTutorials = configGetter.Get()->BlacklistedTutorials; });
+      [this] { blacklistedTutorials_ = configGetter_.Get()->BlacklistedTutorials; });
 }
 bool TutorialBlacklistedChecker::IsTutorialBlacklisted(const std::string& name) const {
-  return !name.empty() && std::ranges::find(blacklistedTutorials, name) != blacklistedTutorials.end();
+  return !name.empty() && std::ranges::find(blacklistedTutorials_, name) != blacklistedTutorials_.end();
 }
 
 bool TutorialsEnabledState::IsEnabled() const {
-  return std::ranges::none_of(tutorialBlockers,
+  return std::ranges::none_of(tutorialBlockers_,
                               [](const auto& blocker) { return blocker->ShouldBlockTutorials(); });
 }
 

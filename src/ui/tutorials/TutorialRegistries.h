@@ -199,14 +199,14 @@ class TutorialEventHandlerRegistry final : public ITutorialEventHandlerRegistry<
  public:
   using Handlers = typename ITutorialEventHandlerRegistry<T>::Handlers;
   void AddEventHandler(std::shared_ptr<ITutorialEventHandler<T>> handler) override {
-    for (const auto& known : handlers)
+    for (const auto& known : handlers_)
       if (known == handler) return;
-    handlers.push_back(std::move(handler));
+    handlers_.push_back(std::move(handler));
   }
-  const Handlers& GetRegisteredTutorialEventHandlers() const override { return handlers; }
+  const Handlers& GetRegisteredTutorialEventHandlers() const override { return handlers_; }
 
  private:
-  Handlers handlers;
+  Handlers handlers_;
 };
 using TutorialDefinitionEventHandlerRegistry = TutorialEventHandlerRegistry<TutorialDefinition>;
 using TutorialStepEventHandlerRegistry = TutorialEventHandlerRegistry<ITutorialStep>;
@@ -215,20 +215,20 @@ using TutorialStepEventHandlerRegistry = TutorialEventHandlerRegistry<ITutorialS
 class DefaultTutorialPersistLogic final : public ITutorialPersistLogic {
  public:
   DefaultTutorialPersistLogic(std::shared_ptr<TutorialState> state, std::string persistId)
-      : persistableState(std::move(state)), tutorialDefinitionPersistId(std::move(persistId)) {}
+      : persistableState_(std::move(state)), tutorialDefinitionPersistId_(std::move(persistId)) {}
   bool HasCompletedTutorial() const override {
-    return persistableState->Get()->HasCompletedTutorial(tutorialDefinitionPersistId);
+    return persistableState_->Get()->HasCompletedTutorial(tutorialDefinitionPersistId_);
   }
   void AddCompletedTutorial() override {
-    persistableState->Get()->AddCompletedTutorial(tutorialDefinitionPersistId);
+    persistableState_->Get()->AddCompletedTutorial(tutorialDefinitionPersistId_);
   }
   void RemoveCompletedTutorial() override {
-    persistableState->Get()->RemoveCompletedTutorial(tutorialDefinitionPersistId);
+    persistableState_->Get()->RemoveCompletedTutorial(tutorialDefinitionPersistId_);
   }
 
  private:
-  std::shared_ptr<TutorialState> persistableState;
-  std::string tutorialDefinitionPersistId;
+  std::shared_ptr<TutorialState> persistableState_;
+  std::string tutorialDefinitionPersistId_;
 };
 // Whoever names it in a lesson has it stay away.
 class TutorialDisableCondition final : public ITutorialCondition {
@@ -250,10 +250,10 @@ class TutorialPersistence final : public ITutorialPersistence {
   TutorialPersistence(std::shared_ptr<TutorialState> persistableState, IUserSettings& userSettings,
                       std::unique_ptr<ITutorialDatabase> tutorialDatabase,
                       ITutorialModelRegistry& tutorialModelRegistry)
-      : persistableState(std::move(persistableState)),
-        userSettings(userSettings),
-        tutorialDatabase(std::move(tutorialDatabase)),
-        tutorialModelRegistry(tutorialModelRegistry) {}
+      : persistableState_(std::move(persistableState)),
+        userSettings_(userSettings),
+        tutorialDatabase_(std::move(tutorialDatabase)),
+        tutorialModelRegistry_(tutorialModelRegistry) {}
   bool HasCompletedTutorial(const std::string& id) const override {
     return GetTutorialPersistLogic(id)->HasCompletedTutorial();
   }
@@ -263,21 +263,21 @@ class TutorialPersistence final : public ITutorialPersistence {
  private:
   // That of the lesson's model; a lesson without one is never remembered.
   std::unique_ptr<ITutorialPersistLogic> GetTutorialPersistLogic(const std::string& id) const;
-  std::shared_ptr<TutorialState> persistableState;
-  IUserSettings& userSettings;
-  std::unique_ptr<ITutorialDatabase> tutorialDatabase;
-  ITutorialModelRegistry& tutorialModelRegistry;
+  std::shared_ptr<TutorialState> persistableState_;
+  IUserSettings& userSettings_;
+  std::unique_ptr<ITutorialDatabase> tutorialDatabase_;
+  ITutorialModelRegistry& tutorialModelRegistry_;
 };
 
 class TutorialRegistry final : public ITutorialRegistry {
  public:
   TutorialRegistry(const ITutorialPersistence& persistence, std::unique_ptr<ITutorialDatabase> database)
-      : tutorialPersistence(persistence), tutorialDatabase(std::move(database)) {}
+      : tutorialPersistence_(persistence), tutorialDatabase_(std::move(database)) {}
   std::vector<const TutorialDefinition*> GetTutorialsThatCanStart() const override;
 
  private:
-  const ITutorialPersistence& tutorialPersistence;
-  std::unique_ptr<ITutorialDatabase> tutorialDatabase;
+  const ITutorialPersistence& tutorialPersistence_;
+  std::unique_ptr<ITutorialDatabase> tutorialDatabase_;
 };
 
 class TutorialBlacklistedChecker final : public ITutorialBlacklistedChecker {
@@ -287,20 +287,20 @@ class TutorialBlacklistedChecker final : public ITutorialBlacklistedChecker {
   bool IsTutorialBlacklisted(const std::string& tutorialName) const override;
 
  private:
-  IConfigGetter<ViewTutorialsConfiguration> configGetter;
-  std::vector<std::string> blacklistedTutorials;
+  IConfigGetter<ViewTutorialsConfiguration> configGetter_;
+  std::vector<std::string> blacklistedTutorials_;
   engine::ScopedToken updated_;
 };
 
 class TutorialsEnabledState final : public ITutorialsEnabledStateReader, public ITutorialBlockerRegistry {
  public:
   void RegisterTutorialBlocker(std::shared_ptr<ITutorialBlocker> blocker) override {
-    tutorialBlockers.push_back(std::move(blocker));
+    tutorialBlockers_.push_back(std::move(blocker));
   }
   bool IsEnabled() const override;
 
  private:
-  std::vector<std::shared_ptr<ITutorialBlocker>> tutorialBlockers;
+  std::vector<std::shared_ptr<ITutorialBlocker>> tutorialBlockers_;
 };
 
 }  // namespace QuellarModules::ViewTutorials

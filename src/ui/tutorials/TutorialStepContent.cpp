@@ -57,7 +57,7 @@ class InputHold final {
 }  // namespace
 
 Step TutorialViewQuery::WaitForAnyInput(bool) {
-  const InputHold hold(inputController);
+  const InputHold hold(inputController_);
   while (!engine::input::anythingWentDown()) co_yield nullptr;
   co_yield nullptr;  // the press is still being told
 }
@@ -66,16 +66,16 @@ Step TutorialViewQuery::WaitForAnyInput(bool) {
 
 Step TutorialStepContent::WaitFor(ITutorialCompleteStep* condition, ITutorialViewQuery* query) {
   co_yield condition->WaitForCompleteStepCondition(*query);
-  ++stepConditionsFinished;
+  ++stepConditionsFinished_;
 }
 Step TutorialStepContent::WaitForStepCompletion(ITutorialViewQuery& query) {
   const bool all = conditionType == RequiredCompletedConditions::All;
-  const std::size_t required = all ? tutorialCompleteSteps.size() : 1;
+  const std::size_t required = all ? tutorialCompleteSteps_.size() : 1;
   std::vector<Step> conditions;
-  for (ITutorialCompleteStep* condition : tutorialCompleteSteps)
+  for (ITutorialCompleteStep* condition : tutorialCompleteSteps_)
     conditions.push_back(WaitFor(condition, &query));
   return FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(conditions)),
-                               [this, required] { return stepConditionsFinished < required; });
+                               [this, required] { return stepConditionsFinished_ < required; });
 }
 
 namespace {
@@ -101,20 +101,20 @@ class Attached final {
 
 Step TutorialStepContentController::Run(const ITutorialStep* step) {
   EnumeratorResult<IView*> view;
-  co_yield tutorialViewQuery.WaitForStepViewToShowOnTop(step->ViewName(), view);
-  auto loader = tutorialStepContentLoaderFactory.CreateTutorialStepContentLoader(*view.value());
+  co_yield tutorialViewQuery_.WaitForStepViewToShowOnTop(step->ViewName(), view);
+  auto loader = tutorialStepContentLoaderFactory_.CreateTutorialStepContentLoader(*view.value());
   ITutorialStepContent* content =
       loader->LoadTutorialStepContent(step->TutorialStepContentName(), step->HasDarkOverlay());
   Attached elements(*content);
   for (auto* element : content->GetTutorialElements<ITutorialDataProviderElement>()) {
-    ITutorialDataProvider* provider = tutorialDataProviderRegistry.GetDataProviderById(element->GetID());
+    ITutorialDataProvider* provider = tutorialDataProviderRegistry_.GetDataProviderById(element->GetID());
     if (!provider) throw engine::Error("There is no tutorial data provider " + element->GetID());
     provider->InitializeElement(*element);
   }
   for (auto* element : content->GetTutorialElements<ITutorialSetupElement>())
     element->SetupElement(*view.value());
   const engine::Ref<engine::Object> under(view.value()->gameObject()), shown(content->gameObject());
-  co_yield FiberHelper::RunWhile(content->WaitForStepCompletion(tutorialViewQuery),
+  co_yield FiberHelper::RunWhile(content->WaitForStepCompletion(tutorialViewQuery_),
                                  [under, shown] { return under && shown; });
   if (!under || !shown) throw engine::Error("the view " + step->ViewName() + " has gone");
   elements.Teardown();

@@ -26,17 +26,17 @@ class TutorialViewQuery final : public ITutorialViewQuery {
  public:
   TutorialViewQuery(IViewStack& viewStack, IViewStackEvents& viewStackEvents,
                     IInputController& inputController)
-      : viewStack(viewStack), viewStackEvents(viewStackEvents), inputController(inputController) {}
-  engine::Event<IView*>& ViewChanged() override { return viewStackEvents.ViewWillShow; }
-  IView* TopView() const override { return viewStack.TopView(); }
+      : viewStack_(viewStack), viewStackEvents_(viewStackEvents), inputController_(inputController) {}
+  engine::Event<IView*>& ViewChanged() override { return viewStackEvents_.ViewWillShow; }
+  IView* TopView() const override { return viewStack_.TopView(); }
   Step WaitForStepViewToShowOnTop(std::string viewName, EnumeratorResult<IView*> viewResult) override;
   bool IsViewNameOnTop(const std::string& viewName) const override;
   Step WaitForAnyInput(bool ignoreInput) override;
 
  private:
-  IViewStack& viewStack;
-  IViewStackEvents& viewStackEvents;
-  IInputController& inputController;
+  IViewStack& viewStack_;
+  IViewStackEvents& viewStackEvents_;
+  IInputController& inputController_;
 };
 
 // --- what stands on a step's content --------------------------------------------------------------------
@@ -97,7 +97,7 @@ ENUM(RequiredCompletedConditions, Any, All)
 class TutorialStepContent final : public engine::Component, public ITutorialStepContent {
  public:
   void fields(Fields& f) override { f("conditionType", conditionType); }
-  void created() override { tutorialCompleteSteps = object()->getAll<ITutorialCompleteStep>(); }
+  void created() override { tutorialCompleteSteps_ = object()->getAll<ITutorialCompleteStep>(); }
   engine::Object* gameObject() const override { return object(); }
   Step WaitForStepCompletion(ITutorialViewQuery& tutorialViewQuery) override;
   void Destroy() override { engine::destroy(object()); }
@@ -106,8 +106,8 @@ class TutorialStepContent final : public engine::Component, public ITutorialStep
 
  private:
   Step WaitFor(ITutorialCompleteStep* condition, ITutorialViewQuery* tutorialViewQuery);
-  std::vector<ITutorialCompleteStep*> tutorialCompleteSteps;
-  std::size_t stepConditionsFinished = 0;
+  std::vector<ITutorialCompleteStep*> tutorialCompleteSteps_;
+  std::size_t stepConditionsFinished_ = 0;
 };
 
 class TutorialCompleteStepOnAnyPress final : public engine::Component, public ITutorialCompleteStep {
@@ -168,16 +168,16 @@ class TutorialStepContentController final : public ITutorialStepContentControlle
  public:
   TutorialStepContentController(ITutorialViewQuery& query, ITutorialStepContentLoaderFactory& loaders,
                                 ITutorialDataProviderRegistry& dataProviders)
-      : tutorialViewQuery(query),
-        tutorialStepContentLoaderFactory(loaders),
-        tutorialDataProviderRegistry(dataProviders) {}
+      : tutorialViewQuery_(query),
+        tutorialStepContentLoaderFactory_(loaders),
+        tutorialDataProviderRegistry_(dataProviders) {}
   Step Run(const ITutorialStep& step) override { return Run(&step); }
 
  private:
   Step Run(const ITutorialStep* step);
-  ITutorialViewQuery& tutorialViewQuery;
-  ITutorialStepContentLoaderFactory& tutorialStepContentLoaderFactory;
-  ITutorialDataProviderRegistry& tutorialDataProviderRegistry;
+  ITutorialViewQuery& tutorialViewQuery_;
+  ITutorialStepContentLoaderFactory& tutorialStepContentLoaderFactory_;
+  ITutorialDataProviderRegistry& tutorialDataProviderRegistry_;
 };
 
 }  // namespace QuellarModules::ViewTutorials

@@ -23,33 +23,34 @@ TYPE(TutorialStepAnalyticsEvent, EventAttribute("tutorialStep"), EventCategoryAt
 // --- one lesson -----------------------------------------------------------------------------------------
 
 Step TutorialRunner::RunStep(const ITutorialStep* step) {
-  tutorialEvents.StepStarted(*step);
-  co_yield tutorialStepContentController.Run(*step);
-  tutorialEvents.StepEnded(*step);
+  tutorialEvents_.StepStarted(*step);
+  co_yield tutorialStepContentController_.Run(*step);
+  tutorialEvents_.StepEnded(*step);
 }
 
 void TutorialRunner::OnViewChanged() {
-  if (currentStepIndex == definition_->steps.size()) return;
-  const TutorialStep& next = definition_->steps[currentStepIndex];
-  if (!tutorialViewQuery.IsViewNameOnTop(next.viewName)) return;
-  ++currentStepIndex;
-  fiberRunner.Run(RunStep(&next));
+  if (currentStepIndex_ == definition_->steps.size()) return;
+  const TutorialStep& next = definition_->steps[currentStepIndex_];
+  if (!tutorialViewQuery_.IsViewNameOnTop(next.viewName)) return;
+  ++currentStepIndex_;
+  fiberRunner_.Run(RunStep(&next));
 }
 
 Step TutorialRunner::Run(const TutorialDefinition* definition) {
-  tutorialEvents.TutorialStarted(*definition);
-  definition_ = definition, currentStepIndex = 0;
-  viewChanged_ = tutorialViewQuery.ViewChanged().add([this](IView*) { OnViewChanged(); });
+  tutorialEvents_.TutorialStarted(*definition);
+  definition_ = definition;
+  currentStepIndex_ = 0;
+  viewChanged_ = tutorialViewQuery_.ViewChanged().add([this](IView*) { OnViewChanged(); });
   auto completed = std::make_shared<bool>(false);
   co_yield Fiber::OnExit{[this, completed] {
-    fiberRunner.Terminate();  // its steps leave the screen as they found it
+    fiberRunner_.Terminate();  // its steps leave the screen as they found it
     OnTutorialCompleted(*definition_, *completed);
     viewChanged_.remove();
-    tutorialEvents.TutorialEnded(*definition_);
+    tutorialEvents_.TutorialEnded(*definition_);
   }};
   OnViewChanged();
-  while (currentStepIndex < definition->steps.size() || !fiberRunner.IsDone()) {
-    fiberRunner.Step();
+  while (currentStepIndex_ < definition->steps.size() || !fiberRunner_.IsDone()) {
+    fiberRunner_.Step();
     co_yield nullptr;
   }
   *completed = true;
@@ -58,14 +59,14 @@ Step TutorialRunner::Run(const TutorialDefinition* definition) {
 // --- whether and when -----------------------------------------------------------------------------------
 
 bool TutorialCanRunChecker::CanRunTutorialDefinition(const TutorialDefinition& definition) const {
-  if (tutorialBlacklistedChecker.IsTutorialBlacklisted(definition.Name()) ||
-      tutorialPersistence.HasCompletedTutorial(definition.persistId))
+  if (tutorialBlacklistedChecker_.IsTutorialBlacklisted(definition.Name()) ||
+      tutorialPersistence_.HasCompletedTutorial(definition.persistId))
     return false;
-  if (definition.steps.empty() || !tutorialViewQuery.IsViewNameOnTop(definition.steps.front().viewName))
+  if (definition.steps.empty() || !tutorialViewQuery_.IsViewNameOnTop(definition.steps.front().viewName))
     return false;
   const std::string& id = definition.tutorialConditionId;
   if (id.empty()) return true;
-  const ITutorialCondition* condition = tutorialConditionRegistry.GetConditionById(id);
+  const ITutorialCondition* condition = tutorialConditionRegistry_.GetConditionById(id);
   if (!condition) throw engine::Error("No TutorialCondition could be found for tutorialConditionId " + id);
   return condition->CanRun();
 }
@@ -79,24 +80,24 @@ Step Tutorials::Play(std::shared_ptr<ITutorialRunner> runner, const TutorialDefi
 }
 
 void Tutorials::RunTutorialDefinition(const TutorialDefinition& definition) {
-  auto runner = tutorialRunnerFactory.CreateTutorialRunner();
+  auto runner = tutorialRunnerFactory_.CreateTutorialRunner();
   runner->OnTutorialCompleted.add(
       [this](const TutorialDefinition& ended, bool completed) { FinalizeRanTutorial(ended, completed); });
-  if (ITutorialModel* model = tutorialModelRegistry.GetModelById(definition.tutorialModelId))
-    model->OnTutorialWillStart(tutorialEventViewHandlerRegistry, tutorialDataProviderRegistry);
-  runningTutorial = &definition;
-  fiber->Start(Play(std::move(runner), &definition));
+  if (ITutorialModel* model = tutorialModelRegistry_.GetModelById(definition.tutorialModelId))
+    model->OnTutorialWillStart(tutorialEventViewHandlerRegistry_, tutorialDataProviderRegistry_);
+  runningTutorial_ = &definition;
+  fiber_->Start(Play(std::move(runner), &definition));
   if (definition.persistBehaviour == TutorialPersistBehaviour::OnStart)
-    tutorialPersistence.AddCompletedTutorial(definition.persistId);
+    tutorialPersistence_.AddCompletedTutorial(definition.persistId);
 }
 void Tutorials::FinalizeRanTutorial(const TutorialDefinition& definition, bool completed) {
   if (completed && definition.persistBehaviour == TutorialPersistBehaviour::OnFinish)
-    tutorialPersistence.AddCompletedTutorial(definition.persistId);
-  runningTutorial = nullptr;
+    tutorialPersistence_.AddCompletedTutorial(definition.persistId);
+  runningTutorial_ = nullptr;
 }
 
 void TutorialAutoInvoker::OnViewChanged(IView* view) {
-  if (!tutorialsEnabledState.IsEnabled()) return;
+  if (!tutorialsEnabledState_.IsEnabled()) return;
   if (auto* later = dynamic_cast<ITutorialViewReady*>(view)) {
     later->OnViewReady.remove<&TutorialAutoInvoker::TryStartTutorialOnView>(this);
     later->OnViewReady.add<&TutorialAutoInvoker::TryStartTutorialOnView>(this);
@@ -105,10 +106,10 @@ void TutorialAutoInvoker::OnViewChanged(IView* view) {
   }
 }
 void TutorialAutoInvoker::TryStartTutorialOnView() {
-  if (tutorials.RunningTutorial()) return;
-  for (const TutorialDefinition* definition : tutorialRegistry.GetTutorialsThatCanStart())
-    if (tutorials.CanRunTutorialDefinition(*definition))
-      return tutorials.TryToRunTutorialDefinition(*definition);
+  if (tutorials_.RunningTutorial()) return;
+  for (const TutorialDefinition* definition : tutorialRegistry_.GetTutorialsThatCanStart())
+    if (tutorials_.CanRunTutorialDefinition(*definition))
+      return tutorials_.TryToRunTutorialDefinition(*definition);
 }
 
 // --- what is told ---------------------------------------------------------------------------------------
@@ -127,51 +128,51 @@ namespace {
 
 class TutorialDefinitionAnalytics final : public ITutorialEventHandler<TutorialDefinition> {
  public:
-  explicit TutorialDefinitionAnalytics(IAnalyticsReporter& reporter) : tutorialAnalyticsReporter(reporter) {}
+  explicit TutorialDefinitionAnalytics(IAnalyticsReporter& reporter) : tutorialAnalyticsReporter_(reporter) {}
   void OnStarted(const TutorialDefinition& data) override {
-    tutorialAnalyticsReporter.ReportTutorialStarted(data);
+    tutorialAnalyticsReporter_.ReportTutorialStarted(data);
   }
   void OnEnded(const TutorialDefinition& data) override {
-    tutorialAnalyticsReporter.ReportTutorialEnded(data);
+    tutorialAnalyticsReporter_.ReportTutorialEnded(data);
   }
 
  private:
-  IAnalyticsReporter& tutorialAnalyticsReporter;
+  IAnalyticsReporter& tutorialAnalyticsReporter_;
 };
 class TutorialStepAnalytics final : public ITutorialEventHandler<ITutorialStep> {
  public:
-  explicit TutorialStepAnalytics(IAnalyticsReporter& reporter) : tutorialAnalyticsReporter(reporter) {}
+  explicit TutorialStepAnalytics(IAnalyticsReporter& reporter) : tutorialAnalyticsReporter_(reporter) {}
   void OnStarted(const ITutorialStep& data) override {
-    tutorialAnalyticsReporter.ReportTutorialStepAction(data, TutorialStepAction::StepStarted);
+    tutorialAnalyticsReporter_.ReportTutorialStepAction(data, TutorialStepAction::StepStarted);
   }
   void OnEnded(const ITutorialStep& data) override {
-    tutorialAnalyticsReporter.ReportTutorialStepAction(data, TutorialStepAction::StepEnded);
+    tutorialAnalyticsReporter_.ReportTutorialStepAction(data, TutorialStepAction::StepEnded);
   }
 
  private:
-  IAnalyticsReporter& tutorialAnalyticsReporter;
+  IAnalyticsReporter& tutorialAnalyticsReporter_;
 };
 
 // Tells the handler that a lesson names, with the view on which it began.
 class TutorialViewEvents final : public ITutorialEventHandler<TutorialDefinition> {
  public:
   TutorialViewEvents(const ITutorialViewEventHandlerRegistry& handlers, const ITutorialViewQuery& query)
-      : tutorialEventViewHandlerRegistry(handlers), tutorialViewQuery(query) {}
+      : tutorialEventViewHandlerRegistry_(handlers), tutorialViewQuery_(query) {}
   void OnStarted(const TutorialDefinition& data) override {
-    tutorialView = tutorialViewQuery.TopView();
-    object_ = tutorialView ? tutorialView->gameObject() : nullptr;
-    if (auto* handler = tutorialEventViewHandlerRegistry.GetEventHandlerById(data.tutorialEventsId))
-      handler->OnTutorialStarted(tutorialView);
+    tutorialView_ = tutorialViewQuery_.TopView();
+    object_ = tutorialView_ ? tutorialView_->gameObject() : nullptr;
+    if (auto* handler = tutorialEventViewHandlerRegistry_.GetEventHandlerById(data.tutorialEventsId))
+      handler->OnTutorialStarted(tutorialView_);
   }
   void OnEnded(const TutorialDefinition& data) override {
-    if (auto* handler = tutorialEventViewHandlerRegistry.GetEventHandlerById(data.tutorialEventsId))
-      handler->OnTutorialEnded(object_ ? tutorialView : nullptr);
+    if (auto* handler = tutorialEventViewHandlerRegistry_.GetEventHandlerById(data.tutorialEventsId))
+      handler->OnTutorialEnded(object_ ? tutorialView_ : nullptr);
   }
 
  private:
-  const ITutorialViewEventHandlerRegistry& tutorialEventViewHandlerRegistry;
-  const ITutorialViewQuery& tutorialViewQuery;
-  IView* tutorialView = nullptr;
+  const ITutorialViewEventHandlerRegistry& tutorialEventViewHandlerRegistry_;
+  const ITutorialViewQuery& tutorialViewQuery_;
+  IView* tutorialView_ = nullptr;
   engine::Ref<engine::Object> object_;
 };
 
@@ -179,20 +180,20 @@ class TutorialEvents final : public ITutorialEvents {
  public:
   TutorialEvents(const ITutorialEventHandlerRegistry<TutorialDefinition>& definitions,
                  const ITutorialEventHandlerRegistry<ITutorialStep>& steps)
-      : tutorialDefinitionEventHandlerRegistry(definitions), tutorialStepEventHandlerRegistry(steps) {}
+      : tutorialDefinitionEventHandlerRegistry_(definitions), tutorialStepEventHandlerRegistry_(steps) {}
   void TutorialStarted(const TutorialDefinition& definition) override {
-    Tell(tutorialDefinitionEventHandlerRegistry, &ITutorialEventHandler<TutorialDefinition>::OnStarted,
+    Tell(tutorialDefinitionEventHandlerRegistry_, &ITutorialEventHandler<TutorialDefinition>::OnStarted,
          definition);
   }
   void TutorialEnded(const TutorialDefinition& definition) override {
-    Tell(tutorialDefinitionEventHandlerRegistry, &ITutorialEventHandler<TutorialDefinition>::OnEnded,
+    Tell(tutorialDefinitionEventHandlerRegistry_, &ITutorialEventHandler<TutorialDefinition>::OnEnded,
          definition);
   }
   void StepStarted(const ITutorialStep& step) override {
-    Tell(tutorialStepEventHandlerRegistry, &ITutorialEventHandler<ITutorialStep>::OnStarted, step);
+    Tell(tutorialStepEventHandlerRegistry_, &ITutorialEventHandler<ITutorialStep>::OnStarted, step);
   }
   void StepEnded(const ITutorialStep& step) override {
-    Tell(tutorialStepEventHandlerRegistry, &ITutorialEventHandler<ITutorialStep>::OnEnded, step);
+    Tell(tutorialStepEventHandlerRegistry_, &ITutorialEventHandler<ITutorialStep>::OnEnded, step);
   }
 
  private:
@@ -202,23 +203,23 @@ class TutorialEvents final : public ITutorialEvents {
     for (const auto& handler : std::vector(registry.GetRegisteredTutorialEventHandlers()))
       ((*handler).*moment)(data);
   }
-  const ITutorialEventHandlerRegistry<TutorialDefinition>& tutorialDefinitionEventHandlerRegistry;
-  const ITutorialEventHandlerRegistry<ITutorialStep>& tutorialStepEventHandlerRegistry;
+  const ITutorialEventHandlerRegistry<TutorialDefinition>& tutorialDefinitionEventHandlerRegistry_;
+  const ITutorialEventHandlerRegistry<ITutorialStep>& tutorialStepEventHandlerRegistry_;
 };
 
 class TutorialRunnerFactory final : public ITutorialRunnerFactory {
  public:
   TutorialRunnerFactory(ITutorialStepContentController& content, ITutorialEvents& events,
                         ITutorialViewQuery& query)
-      : stepContentController(content), tutorialEvents(events), tutorialViewQuery(query) {}
+      : stepContentController_(content), tutorialEvents_(events), tutorialViewQuery_(query) {}
   std::shared_ptr<ITutorialRunner> CreateTutorialRunner() override {
-    return std::make_shared<TutorialRunner>(stepContentController, tutorialEvents, tutorialViewQuery);
+    return std::make_shared<TutorialRunner>(stepContentController_, tutorialEvents_, tutorialViewQuery_);
   }
 
  private:
-  ITutorialStepContentController& stepContentController;
-  ITutorialEvents& tutorialEvents;
-  ITutorialViewQuery& tutorialViewQuery;
+  ITutorialStepContentController& stepContentController_;
+  ITutorialEvents& tutorialEvents_;
+  ITutorialViewQuery& tutorialViewQuery_;
 };
 
 struct Parts {

@@ -62,7 +62,7 @@ class IAnalyticsReporter {
 class TutorialRunner final : public ITutorialRunner {
  public:
   TutorialRunner(ITutorialStepContentController& content, ITutorialEvents& events, ITutorialViewQuery& query)
-      : tutorialStepContentController(content), tutorialEvents(events), tutorialViewQuery(query) {}
+      : tutorialStepContentController_(content), tutorialEvents_(events), tutorialViewQuery_(query) {}
   Step Run(const TutorialDefinition& definition) override { return Run(&definition); }
 
  private:
@@ -70,12 +70,12 @@ class TutorialRunner final : public ITutorialRunner {
   void OnViewChanged();  // a step starts when its view has come
   Step RunStep(const ITutorialStep* step);
 
-  ITutorialStepContentController& tutorialStepContentController;
-  ITutorialEvents& tutorialEvents;
-  ITutorialViewQuery& tutorialViewQuery;
-  FiberRunner fiberRunner{FiberBucket::Manual};
+  ITutorialStepContentController& tutorialStepContentController_;
+  ITutorialEvents& tutorialEvents_;
+  ITutorialViewQuery& tutorialViewQuery_;
+  FiberRunner fiberRunner_{FiberBucket::Manual};
   const TutorialDefinition* definition_ = nullptr;
-  std::size_t currentStepIndex = 0;  // of the next one
+  std::size_t currentStepIndex_ = 0;  // of the next one
   engine::ScopedToken viewChanged_;
 };
 
@@ -83,17 +83,17 @@ class TutorialCanRunChecker final : public ITutorialCanRunChecker {
  public:
   TutorialCanRunChecker(const ITutorialConditionRegistry& conditions, const ITutorialPersistence& persistence,
                         const ITutorialViewQuery& query, const ITutorialBlacklistedChecker& blacklist)
-      : tutorialConditionRegistry(conditions),
-        tutorialPersistence(persistence),
-        tutorialViewQuery(query),
-        tutorialBlacklistedChecker(blacklist) {}
+      : tutorialConditionRegistry_(conditions),
+        tutorialPersistence_(persistence),
+        tutorialViewQuery_(query),
+        tutorialBlacklistedChecker_(blacklist) {}
   bool CanRunTutorialDefinition(const TutorialDefinition& definition) const override;
 
  private:
-  const ITutorialConditionRegistry& tutorialConditionRegistry;
-  const ITutorialPersistence& tutorialPersistence;
-  const ITutorialViewQuery& tutorialViewQuery;
-  const ITutorialBlacklistedChecker& tutorialBlacklistedChecker;
+  const ITutorialConditionRegistry& tutorialConditionRegistry_;
+  const ITutorialPersistence& tutorialPersistence_;
+  const ITutorialViewQuery& tutorialViewQuery_;
+  const ITutorialBlacklistedChecker& tutorialBlacklistedChecker_;
 };
 
 class Tutorials final : public ITutorials {
@@ -102,20 +102,20 @@ class Tutorials final : public ITutorials {
             const ITutorialCanRunChecker& canRunChecker, ITutorialModelRegistry& models,
             ITutorialViewEventHandlerRegistry& viewEventHandlers,
             ITutorialDataProviderRegistry& dataProviders)
-      : fiber(std::move(fiber)),
-        tutorialPersistence(persistence),
-        tutorialRunnerFactory(runners),
-        tutorialCanRunChecker(canRunChecker),
-        tutorialModelRegistry(models),
-        tutorialEventViewHandlerRegistry(viewEventHandlers),
-        tutorialDataProviderRegistry(dataProviders) {}
-  ~Tutorials() override { Fiber::TerminateIfAble(fiber); }
-  const TutorialDefinition* RunningTutorial() const override { return runningTutorial; }
+      : fiber_(std::move(fiber)),
+        tutorialPersistence_(persistence),
+        tutorialRunnerFactory_(runners),
+        tutorialCanRunChecker_(canRunChecker),
+        tutorialModelRegistry_(models),
+        tutorialEventViewHandlerRegistry_(viewEventHandlers),
+        tutorialDataProviderRegistry_(dataProviders) {}
+  ~Tutorials() override { Fiber::TerminateIfAble(fiber_); }
+  const TutorialDefinition* RunningTutorial() const override { return runningTutorial_; }
   void TryToRunTutorialDefinition(const TutorialDefinition& definition) override {
     if (CanRunTutorialDefinition(definition)) RunTutorialDefinition(definition);
   }
   bool CanRunTutorialDefinition(const TutorialDefinition& definition) const override {
-    return !runningTutorial && tutorialCanRunChecker.CanRunTutorialDefinition(definition);
+    return !runningTutorial_ && tutorialCanRunChecker_.CanRunTutorialDefinition(definition);
   }
 
  private:
@@ -123,14 +123,14 @@ class Tutorials final : public ITutorials {
   void FinalizeRanTutorial(const TutorialDefinition& definition, bool completed);
   static Step Play(std::shared_ptr<ITutorialRunner> runner, const TutorialDefinition* definition);
 
-  std::shared_ptr<Fiber> fiber;
-  ITutorialPersistence& tutorialPersistence;
-  ITutorialRunnerFactory& tutorialRunnerFactory;
-  const ITutorialCanRunChecker& tutorialCanRunChecker;
-  ITutorialModelRegistry& tutorialModelRegistry;
-  ITutorialViewEventHandlerRegistry& tutorialEventViewHandlerRegistry;
-  ITutorialDataProviderRegistry& tutorialDataProviderRegistry;
-  const TutorialDefinition* runningTutorial = nullptr;
+  std::shared_ptr<Fiber> fiber_;
+  ITutorialPersistence& tutorialPersistence_;
+  ITutorialRunnerFactory& tutorialRunnerFactory_;
+  const ITutorialCanRunChecker& tutorialCanRunChecker_;
+  ITutorialModelRegistry& tutorialModelRegistry_;
+  ITutorialViewEventHandlerRegistry& tutorialEventViewHandlerRegistry_;
+  ITutorialDataProviderRegistry& tutorialDataProviderRegistry_;
+  const TutorialDefinition* runningTutorial_ = nullptr;
 };
 
 // Looks for a lesson whenever a view comes.
@@ -138,21 +138,21 @@ class TutorialAutoInvoker final {
  public:
   TutorialAutoInvoker(ITutorials& tutorials, const ITutorialRegistry& registry, ITutorialViewQuery& query,
                       const ITutorialsEnabledStateReader& enabledState)
-      : tutorials(tutorials),
-        tutorialRegistry(registry),
-        tutorialViewQuery(query),
-        tutorialsEnabledState(enabledState) {}
+      : tutorials_(tutorials),
+        tutorialRegistry_(registry),
+        tutorialViewQuery_(query),
+        tutorialsEnabledState_(enabledState) {}
   void Initialize() {
-    viewChanged_ = tutorialViewQuery.ViewChanged().add([this](IView* view) { OnViewChanged(view); });
+    viewChanged_ = tutorialViewQuery_.ViewChanged().add([this](IView* view) { OnViewChanged(view); });
   }
 
  private:
   void OnViewChanged(IView* view);
   void TryStartTutorialOnView();
-  ITutorials& tutorials;
-  const ITutorialRegistry& tutorialRegistry;
-  ITutorialViewQuery& tutorialViewQuery;
-  const ITutorialsEnabledStateReader& tutorialsEnabledState;
+  ITutorials& tutorials_;
+  const ITutorialRegistry& tutorialRegistry_;
+  ITutorialViewQuery& tutorialViewQuery_;
+  const ITutorialsEnabledStateReader& tutorialsEnabledState_;
   engine::ScopedToken viewChanged_;
 };
 
@@ -185,21 +185,21 @@ struct TutorialStepAnalyticsEvent {
 
 class TutorialAnalyticsReporter final : public IAnalyticsReporter {
  public:
-  explicit TutorialAnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit TutorialAnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void ReportTutorialStarted(const TutorialDefinition& definition) override {
-    analytics.LogEvent(TutorialStartedAnalyticsEvent(definition));
+    analytics_.LogEvent(TutorialStartedAnalyticsEvent(definition));
   }
   void ReportTutorialEnded(const TutorialDefinition& definition) override {
-    analytics.LogEvent(TutorialEndedAnalyticsEvent(definition));
+    analytics_.LogEvent(TutorialEndedAnalyticsEvent(definition));
   }
   void ReportTutorialStepAction(const ITutorialStep& step, TutorialStepAction action) override {
-    analytics.LogEvent(
+    analytics_.LogEvent(
         TutorialStepAnalyticsEvent{GetTutorialStepAction(action), step.StepName(), step.ViewName()});
   }
   static const char* GetTutorialStepAction(TutorialStepAction action);
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 }  // namespace QuellarModules::ViewTutorials

@@ -7,8 +7,10 @@ namespace QuellarModules::CanvasViews {
 
 CanvasViewCamera::CanvasViewCamera(float orthographicSize, float viewDistance, Place* parent) {
   auto* camera = Object::create("Camera", parent)->add<engine::Camera>();
-  camera->orthographic = true, camera->size = orthographicSize;
-  camera->near = 1, camera->far = viewDistance;
+  camera->orthographic = true;
+  camera->size = orthographicSize;
+  camera->near = 1;
+  camera->far = viewDistance;
   camera_ = camera;
 }
 void CanvasViewCamera::Destroy() {
@@ -59,7 +61,8 @@ void MakeEventSystem() {
   Object* system = Object::create("EventSystem");
   system->survivesSceneChanges = true;
   auto* dispatcher = system->add<engine::EventDispatcher>();
-  dispatcher->sendsNavigationEvents = true, dispatcher->dragThreshold = 10;
+  dispatcher->sendsNavigationEvents = true;
+  dispatcher->dragThreshold = 10;
   system->add<DisabledMultiTouchInputModule>();
 }
 

@@ -125,7 +125,8 @@ void DisabledMultiTouchInputModule::release(PointerEvent& e, bool touch) {
   else if (e.dragTarget && e.dragging)
     pointer::sendUp(e.hit.get(), &IDrop::drop, e);
   e.eligibleForClick = false;
-  e.pressed = nullptr, e.rawPressed = nullptr;
+  e.pressed = nullptr;
+  e.rawPressed = nullptr;
   if (e.dragTarget && e.dragging) pointer::send(e.dragTarget.get(), &IEndDrag::endDrag, e);
   e.dragging = false;
   e.dragTarget = nullptr;

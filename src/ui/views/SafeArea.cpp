@@ -9,7 +9,8 @@ TYPE(SafeArea)
 
 void SafeArea::started() {
   if (!object()->rect()) return setEnabled(false);  // authored without a rectangle
-  offsetMin_ = object()->rect()->offsetMin(), offsetMax_ = object()->rect()->offsetMax();
+  offsetMin_ = object()->rect()->offsetMin();
+  offsetMax_ = object()->rect()->offsetMax();
   Refresh();
 }
 
@@ -17,7 +18,8 @@ void SafeArea::Refresh() {
   const auto& taken = engine::device::phone().cutouts;
   const int height = std::max(1, engine::App::current().height());
   if (taken == shown_ && height == height_) return;
-  shown_ = taken, height_ = height;
+  shown_ = taken;
+  height_ = height;
   const float unit = engine::CanvasScaler::referenceHeight / static_cast<float>(height);
   // A side that hangs on the middle of the screen stays.
   auto shift = [unit](float anchor, std::int32_t low, std::int32_t high) {

@@ -11,7 +11,8 @@ class ShownView {
  public:
   explicit ShownView(IViewPresentation& presentation) : presentation_(presentation) {}
   void Show(T* view) {
-    view_ = view, object_ = view->gameObject();
+    view_ = view;
+    object_ = view->gameObject();
     presentation_.ShowView(view);
   }
   bool IsHeld() const { return object_ && view_; }

@@ -10,18 +10,18 @@ TYPE(ViewLayerShownEvent, QuellarAnalytics::EventAttribute("viewLayerShown"),
 
 ViewAnalytics::ViewAnalytics(const IViewStack& viewStack, IViewStackEvents& viewStackEvents,
                              IAnalytics& analytics)
-    : viewStack(viewStack), analytics(analytics) {
+    : viewStack_(viewStack), analytics_(analytics) {
   changed_ = viewStackEvents.StackChanged.add([this](IViewStack& stack) {
-    if (&stack == &this->viewStack) OnStackChanged();
+    if (&stack == &this->viewStack_) OnStackChanged();
   });
 }
 
 void ViewAnalytics::OnStackChanged() {
-  const IView* top = viewStack.TopView();
-  if (top == lastShownView) return;
-  lastShownView = top;
+  const IView* top = viewStack_.TopView();
+  if (top == lastShownView_) return;
+  lastShownView_ = top;
   if (const engine::Object* shown = top ? top->gameObject() : nullptr)
-    analytics.LogEvent(ViewLayerShownEvent{shown->name()});
+    analytics_.LogEvent(ViewLayerShownEvent{shown->name()});
 }
 
 }  // namespace QuellarModules::ViewFramework

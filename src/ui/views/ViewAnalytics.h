@@ -17,9 +17,9 @@ class ViewAnalytics final {
 
  private:
   void OnStackChanged();
-  const IViewStack& viewStack;
-  IAnalytics& analytics;
-  const IView* lastShownView = nullptr;
+  const IViewStack& viewStack_;
+  IAnalytics& analytics_;
+  const IView* lastShownView_ = nullptr;
   engine::ScopedToken changed_;
 };
 

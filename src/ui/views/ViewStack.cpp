@@ -27,7 +27,10 @@ class ViewObjectWatch final : public Component {
 }  // namespace
 
 ViewStack::~ViewStack() {
-  for (const auto& entry : entries_) entry->onStack = false, entry->objectEnded.remove();
+  for (const auto& entry : entries_) {
+    entry->onStack = false;
+    entry->objectEnded.remove();
+  }
 }
 
 ViewStack::Entries::const_iterator ViewStack::Find(const IView* view) const {

@@ -22,7 +22,7 @@ void CanvasParticleSystem::EnsureReferences() {
   if (!particleSystem) particleSystem = object()->get<ParticleSystem>();
   if (known_ || !particleSystem) return;
   known_ = true;
-  if (const Sprite* picture = Picture()) currentTexture = picture->texture;
+  if (const Sprite* picture = Picture()) currentTexture_ = picture->texture;
   if (!material() && particleSystem->material()) ownMaterial() = *particleSystem->material();
   particleSystem->visible = false;
 }
@@ -35,7 +35,7 @@ void CanvasParticleSystem::late() {
 
 void CanvasParticleSystem::build(CanvasMesh& mesh) {
   if (!known_ || !particleSystem) return;
-  mesh.texture = currentTexture;
+  mesh.texture = currentTexture_;
   particleSystem->bake(mesh.vertices, mesh.indices, false);
   const std::size_t trails = mesh.vertices.size(), behind = mesh.indices.size();
   if (particleSystem->trail.on) particleSystem->bake(mesh.vertices, mesh.indices, true);
@@ -43,8 +43,10 @@ void CanvasParticleSystem::build(CanvasMesh& mesh) {
               mesh.indices.end());  // trails are drawn first, below their particles
   // Trails are plain colour: they show the particle's picture by its middle, and only how opaque that is.
   if (const Sprite* picture = Picture())
-    for (std::size_t i = trails; i < mesh.vertices.size(); ++i)
-      mesh.vertices[i].uv = picture->uv().center(), mesh.vertices[i].effect = 255;
+    for (std::size_t i = trails; i < mesh.vertices.size(); ++i) {
+      mesh.vertices[i].uv = picture->uv().center();
+      mesh.vertices[i].effect = 255;
+    }
   const bool inWorld = particleSystem->space == ParticleSystem::Space::World;
   const Mat4 fromWorld = inWorld ? place()->fromWorld() : Mat4{};
   for (Vertex& v : mesh.vertices) {
@@ -75,8 +77,8 @@ void ParticlesFader::groupChanged() {
   auto* group = object()->getAbove<CanvasGroup>();
   if (!group) return;
   if (!std::exchange(built_, true))
-    for (ParticleSystem* p : object()->getAllBelow<ParticleSystem>()) particles.emplace_back(p);
-  for (ParticleSystemReference& p : particles) p.SetAlpha(group->alpha());
+    for (ParticleSystem* p : object()->getAllBelow<ParticleSystem>()) particles_.emplace_back(p);
+  for (ParticleSystemReference& p : particles_) p.SetAlpha(group->alpha());
 }
 
 }  // namespace QuellarModules::CanvasViews

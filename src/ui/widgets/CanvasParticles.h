@@ -10,7 +10,7 @@ class CanvasParticleSystem final : public engine::Graphic {
  public:
   void fields(engine::Fields& f) override;
   void late() override;
-  const engine::Texture* mainTexture() const { return currentTexture; }
+  const engine::Texture* mainTexture() const { return currentTexture_; }
 
   Ref<engine::ParticleSystem> particleSystem;  // none: the one on the same object
   bool setShapeToRectSize = false;             // particles start all over the element
@@ -21,7 +21,7 @@ class CanvasParticleSystem final : public engine::Graphic {
  private:
   void EnsureReferences();
   const engine::Sprite* Picture() const;  // all of a system's pictures are of one texture
-  const engine::Texture* currentTexture = nullptr;
+  const engine::Texture* currentTexture_ = nullptr;
   bool known_ = false;
 };
 
@@ -42,7 +42,7 @@ class ParticlesFader final : public engine::MeshEffect {
     Ref<engine::ParticleSystem> renderer;
     engine::Color initialColor;
   };
-  std::vector<ParticleSystemReference> particles;
+  std::vector<ParticleSystemReference> particles_;
   bool built_ = false;
 };
 

@@ -12,7 +12,7 @@ TYPE(TextSizeFitter)
 TYPE(SkeletalSetTime)
 
 void CopyRectSize::late() {
-  if (source && rect) rect->setSizeDelta(source->sizeDelta() + margin);
+  if (source && rect_) rect_->setSizeDelta(source->sizeDelta() + margin);
 }
 
 void WidgetBoundsAligner::frame() {
@@ -28,12 +28,12 @@ void TextSizeFitter::enabledChanged(bool on) {
   changes_.remove();
   if (!on) return;
   changes_ = Text::textChanged.add(Ref<TextSizeFitter>(this), [this](Text& changed) {
-    if (&changed == label.get()) shouldUpdateTexts = true;
+    if (&changed == label.get()) shouldUpdateTexts_ = true;
   });
 }
 
 void TextSizeFitter::frame() {
-  if (!shouldUpdateTexts || !label || !image) return;
+  if (!shouldUpdateTexts_ || !label || !image) return;
   const bool blank = label->text().find_first_not_of(" \t\r\n") == std::string::npos;
   if (!blank) {
     label->rebuildNow();
@@ -41,7 +41,7 @@ void TextSizeFitter::frame() {
     label->place()->setPosition({});
   }
   image->setEnabled(!blank);
-  shouldUpdateTexts = false;  // rebuilding has told of itself
+  shouldUpdateTexts_ = false;  // rebuilding has told of itself
 }
 
 void SkeletalSetTime::SetSkeletonAnimationStartTime() {

@@ -9,13 +9,13 @@
 class CopyRectSize final : public Component {
  public:
   void fields(engine::Fields& f) override { f("source", source), f("margin", margin); }
-  void created() override { rect = object()->rect(); }
+  void created() override { rect_ = object()->rect(); }
   void late() override;
   Ref<RectPlace> source;
   engine::Vec2 margin;
 
  private:
-  RectPlace* rect = nullptr;
+  RectPlace* rect_ = nullptr;
 };
 
 // Keeps to a point of another object, measured by the size that this would like to have.
@@ -48,7 +48,7 @@ class TextSizeFitter final : public Component {
 
  private:
   engine::ScopedToken changes_;
-  bool shouldUpdateTexts = false;
+  bool shouldUpdateTexts_ = false;
 };
 
 // Starts the skeletal animation beside it somewhere on its way, so that several copies don't move as one.

@@ -45,7 +45,7 @@ void UVRectMeshEffect::ModifyMesh(CanvasMesh& mesh) {
 
 void WidgetGradientBase::ModifyMesh(CanvasMesh& mesh) {
   if (!activeAndEnabled()) return;
-  const std::uint32_t top = toBytes(topColor), bottom = toBytes(bottomColor);
+  const std::uint32_t top = toBytes(topColor_), bottom = toBytes(bottomColor_);
   for (std::size_t i = mesh.topLayer(); i < mesh.vertices.size(); ++i)
     mesh.vertices[i].color = GetColor(mesh.vertices[i].position, top, bottom);
 }

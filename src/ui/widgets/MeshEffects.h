@@ -41,10 +41,13 @@ class UVRectMeshEffect final : public engine::MeshEffect {
 // Two colours, over the first unit of the graphic's own space.
 class WidgetGradientBase : public engine::MeshEffect {
  public:
-  void fields(Fields& f) override { f("topColor", topColor), f("bottomColor", bottomColor); }
+  void fields(Fields& f) override { f("topColor", topColor_), f("bottomColor", bottomColor_); }
   void ModifyMesh(CanvasMesh& mesh) override;
   // Shows when the graphic builds its mesh the next time.
-  void SetColors(Color top, Color bottom) { topColor = top, bottomColor = bottom; }
+  void SetColors(Color top, Color bottom) {
+    topColor_ = top;
+    bottomColor_ = bottom;
+  }
   virtual std::uint32_t GetColor(engine::Vec3 vertexPosition, std::uint32_t topColor,
                                  std::uint32_t bottomColor) const = 0;
 
@@ -52,7 +55,7 @@ class WidgetGradientBase : public engine::MeshEffect {
   static std::uint32_t Between(std::uint32_t top, std::uint32_t bottom, float share);
 
  private:
-  Color topColor, bottomColor{0, 0, 0, 1};
+  Color topColor_, bottomColor_{0, 0, 0, 1};
 };
 class WidgetGradientHorizontal final : public WidgetGradientBase {
  public:

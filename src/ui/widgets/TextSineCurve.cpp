@@ -13,8 +13,10 @@ void TextSineCurve::late() {
     auto& [lowerLeft, upperLeft, upperRight, lowerRight] = c.corners;
     const float left = amplitude * std::sin(position + lowerLeft.x * frequency);
     const float right = amplitude * std::sin(position + upperRight.x * frequency);
-    lowerLeft.y += left, upperLeft.y += left;
-    upperRight.y += right, lowerRight.y += right;
+    lowerLeft.y += left;
+    upperLeft.y += left;
+    upperRight.y += right;
+    lowerRight.y += right;
   }
   text->pushCharacters();
 }

@@ -16,9 +16,15 @@ class TypeWriterEffect final : public engine::MeshEffect {
   float Progression() const { return progression_; }  // letters
   void SetProgression(float progression);
   float FadeSize() const { return fadeSize_; }
-  void SetFadeSize(float letters) { fadeSize_ = letters, Refresh(); }
+  void SetFadeSize(float letters) {
+    fadeSize_ = letters;
+    Refresh();
+  }
   float ScaleEffectAmount() const { return scaleEffectAmount_; }
-  void SetScaleEffectAmount(float units) { scaleEffectAmount_ = units, Refresh(); }
+  void SetScaleEffectAmount(float units) {
+    scaleEffectAmount_ = units;
+    Refresh();
+  }
   void Refresh() const { refresh(); }
 
  private:

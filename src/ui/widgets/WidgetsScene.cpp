@@ -46,7 +46,8 @@ void WidgetGallery::started() {
   auto tiles = std::make_shared<Texture>(
       2, 2,
       std::vector<std::uint8_t>{255, 201, 60, 255, 232, 86, 74, 255, 232, 86, 74, 255, 255, 201, 60, 255});
-  tiles->repeat = true, tiles->smooth = false;
+  tiles->repeat = true;
+  tiles->smooth = false;
   Find("Tiles/Tiles")->get<RawImage>()->setTexture(tiles);
   Find("GreyOrNot/Button")->get<GrayableButton>()->ButtonPressed.add([this] {
     Find("GreyOrNot/Button")->get<GrayableButton>()->DisableButton();

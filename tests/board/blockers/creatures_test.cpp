@@ -63,7 +63,8 @@ TEST(CarpetSpawner, LaysSandAroundItself) {
   Creatures b("RGB\n..G\nBGR\n", R"({"x":1,"y":1,"id":"K"},{"x":0,"y":1,"id":"w"},{"x":0,"y":0,"id":"c"},
                                     {"x":2,"y":2,"id":"g"})");
   Piece* there = b.At({0, 0}, BoardLayer::Bottom);
-  b.Hit({1, 1}), b.Step(1);
+  b.Hit({1, 1});
+  b.Step(1);
   int sand = 0;
   b.board->Cells.Iterate(AllCells, [&](const Cell* cell) {
     Piece* piece = cell->GetPiece(static_cast<std::int32_t>(BoardLayer::Bottom));
@@ -98,7 +99,10 @@ TEST(Cherries, AreCollectedOnceNothingCoversThem) {
   Creatures b(".#v\n", R"({"x":0,"y":0,"id":"l"},{"x":0,"y":0,"id":"L"})", R"({"id":"l","pg":1})");
   b.Step(60);
   EXPECT_EQ(b.Left(), 1);
-  for (int i = 0; i < 4; ++i) b.Hit({0, 0}), b.Step(5);
+  for (int i = 0; i < 4; ++i) {
+    b.Hit({0, 0});
+    b.Step(5);
+  }
   b.Step(60);
   EXPECT_EQ(b.Left(), 0);
 }
@@ -106,11 +110,13 @@ TEST(Cherries, AreCollectedOnceNothingCoversThem) {
 TEST(LimitedCollectors, GoOnceTheirGoalIsReached) {
   Creatures b(". .#v\n", R"({"x":0,"y":0,"id":"S"},{"x":2,"y":0,"id":"S"})", R"({"id":"S","pg":3})");
   for (int left : {2, 1}) {
-    b.Hit({0, 0}), b.Step(2);
+    b.Hit({0, 0});
+    b.Step(2);
     EXPECT_EQ(b.Left(), left);
   }
   EXPECT_TRUE(b.At({0, 0}) && b.At({2, 0}));
-  b.Hit({2, 0}), b.Step(90);
+  b.Hit({2, 0});
+  b.Step(90);
   EXPECT_FALSE(b.At({0, 0}) || b.At({2, 0}));
 }
 
@@ -122,12 +128,18 @@ TEST(Launchers, TurnPiecesIntoGoalPiecesUntilThereAreEnough) {
       count += ColorableState::TryGetColour(piece) == MatchColors::Pink;
     return count;
   };
-  for (int i = 0; i < 3; ++i) b.Hit({0, 1}), b.Step();
+  for (int i = 0; i < 3; ++i) {
+    b.Hit({0, 1});
+    b.Step();
+  }
   EXPECT_EQ(pink(), 3);
   b.Step(70);
   EXPECT_EQ(b.board->GetSystem<MagicColorPickerSystem>()->MostFrequentAvailableColor, MatchColors::Pink);
   EXPECT_FALSE(b.At({0, 1})->States.GetState<LauncherState>()->IsDisabled);
-  for (int i = 0; i < 3; ++i) b.Hit({0, 1}), b.Step();
+  for (int i = 0; i < 3; ++i) {
+    b.Hit({0, 1});
+    b.Step();
+  }
   EXPECT_GE(pink(), 4);
   b.Step(2);
   EXPECT_TRUE(b.At({0, 1})->States.GetState<LauncherState>()->IsDisabled);
@@ -142,14 +154,16 @@ TEST(Rabbits, HopToAFreeBushWhenTheirsIsGone) {
   ASSERT_EQ(system.RabbitRepository.Rabbits().size(), 1u);
   EXPECT_EQ(goal->VisibleGoalAmountLeft(), 1);
   Rabbit* rabbit = system.RabbitRepository.Rabbits()[0];
-  b.Hit({0, 0}), b.Step(30);
+  b.Hit({0, 0});
+  b.Step(30);
   EXPECT_EQ(rabbit->HomeState->piece, b.At({3, 0}));
   EXPECT_FALSE(b.At({0, 0}));
   EXPECT_EQ(b.Left(), 1);
   b.Step(120);
   EXPECT_EQ(rabbit->Position(), engine::Vec2(3, 0.2f));
   Piece* last = b.At({3, 0});
-  b.Hit({3, 0}), b.Step(1);
+  b.Hit({3, 0});
+  b.Step(1);
   EXPECT_TRUE(goal->ShouldShowCollectionAnimation(last));  // nowhere to go
   b.Step(60);
   EXPECT_EQ(b.Left(), 0);
@@ -158,7 +172,10 @@ TEST(Rabbits, HopToAFreeBushWhenTheirsIsGone) {
 TEST(Snowmen, LeaveSandWhereItsLayerIsFree) {
   Creatures b(".....\n.....\n.....\n....v\n", R"({"x":1,"y":1,"id":"z"},{"x":0,"y":0,"id":"c"})");
   Piece* there = b.At({0, 0}, BoardLayer::Bottom);
-  for (int i = 0; i < 6 && b.At({1, 1}); ++i) b.Hit({1, 1}), b.Step(60);
+  for (int i = 0; i < 6 && b.At({1, 1}); ++i) {
+    b.Hit({1, 1});
+    b.Step(60);
+  }
   EXPECT_FALSE(b.At({1, 1}));
   EXPECT_EQ(b.At({0, 0}, BoardLayer::Bottom), there);
   EXPECT_TRUE(b.At({0, 1}, BoardLayer::Bottom));
@@ -171,7 +188,10 @@ TEST(CrumblingWalls, FallAsOneByTheirIndex) {
            std::to_string(i) + "}]}";
   };
   Creatures b(".....#v\n", wall(0, 1) + "," + wall(1, 1) + "," + wall(2, 1) + "," + wall(3, 2));
-  for (int i = 0; i < 8 && b.At({0, 0}); ++i) b.Hit({0, 0}), b.Step(1);
+  for (int i = 0; i < 8 && b.At({0, 0}); ++i) {
+    b.Hit({0, 0});
+    b.Step(1);
+  }
   EXPECT_TRUE(b.board->IsLogicRunning());  // unstable until the wall is gone
   b.Step(90);
   EXPECT_FALSE(b.At({0, 0}) || b.At({1, 0}) || b.At({2, 0}));
@@ -202,7 +222,8 @@ TEST(MegaBlockers, GiveTheirItemsWithTheirLastHitPoints) {
   Creatures b("....\n....\n...v\n", R"({"x":0,"y":0,"id":"q"})", R"({"id":"q","ca":true})");
   const int items = b.Left();
   for (int i = 0; i < 12 && b.At({0, 0}); ++i) {
-    b.Hit({0, 0}), b.Step(20);
+    b.Hit({0, 0});
+    b.Step(20);
     EXPECT_LE(b.Left(), items);
   }
   EXPECT_EQ(b.Left(), 0);
@@ -219,7 +240,8 @@ TEST(HermitCrabs, AreCollectedWhereTheyCanFallNoFurther) {
 TEST(Mirrors, TakeTheColourOfTheMatchBesideThem) {
   for (HitType type : {HitType::Neighbor, HitType::Power}) {
     Creatures b(".#v\n", R"({"x":0,"y":0,"id":"j"})");
-    b.Hit({0, 0}, type, MatchColors::Green), b.Step(30);
+    b.Hit({0, 0}, type, MatchColors::Green);
+    b.Step(30);
     EXPECT_EQ(b.Draw(), type == HitType::Neighbor ? "G#v\n" : ".#v\n");
   }
 }
@@ -230,7 +252,8 @@ TEST(Boulders, LoseOneHitPointByEachHitHoweverStrong) {
   for (int left : {2, 1, 0}) {
     EXPECT_EQ(b.At({0, 0}), boulder);
     HitInfo hit;
-    hit.piece = boulder, hit.damage = 5;
+    hit.piece = boulder;
+    hit.damage = 5;
     boulder->WasHit(hit);
     EXPECT_EQ(boulder->States.GetStateImplementing<IHealthState>()->GetHitPoints(), left);
   }
@@ -256,11 +279,13 @@ TEST(Boulders, FeelNoSeekers) {
 TEST(Urns, BreakByTheirOwnColourAfterAMoment) {
   Creatures b(".#v\n", R"({"x":0,"y":0,"id":"u","sd":[{"_type_":"HitByColourState","c":1}]})");
   Piece* urn = b.At({0, 0});
-  b.Hit({0, 0}, HitType::Neighbor, MatchColors::Blue), b.Hit({0, 0}, HitType::Neighbor);
+  b.Hit({0, 0}, HitType::Neighbor, MatchColors::Blue);
+  b.Hit({0, 0}, HitType::Neighbor);
   EXPECT_FALSE(urn->IsDying());
   PieceLocks locks;
   locks.LockPiece(urn);
-  urn->Die(), b.Step(60);
+  urn->Die();
+  b.Step(60);
   EXPECT_EQ(b.At({0, 0}), urn) << "it waits for whoever has claimed it";
   locks.ReleaseAllLockedPieces();
   b.Step(8);
@@ -281,7 +306,9 @@ TEST(Jellies, FeelNoTapsAndJellyfishLinger) {
       ->CreateAttackScope(MatchColors::None)
       ->DirectHit(b.At({0, 0}), {0, 0}, HitType::Click, nullptr);
   EXPECT_EQ(jelly->hitPoints, 2);
-  b.Hit({0, 0}), b.Hit({2, 0}), b.Hit({2, 0});
+  b.Hit({0, 0});
+  b.Hit({2, 0});
+  b.Hit({2, 0});
   EXPECT_EQ(jelly->hitPoints, 1);
   b.Step(55);
   EXPECT_TRUE(b.At({2, 0}) && b.At({2, 0})->IsDying());
@@ -310,7 +337,8 @@ TEST(Cabins, LoseOneThingByEachHit) {
   b.Hit({2, 0});
   EXPECT_EQ(state->GetHitPoints(), 1) << "a busy one is never broken";
   locks.ReleaseAllLockedPieces();
-  b.Hit({2, 0}), b.Step();
+  b.Hit({2, 0});
+  b.Step();
   EXPECT_FALSE(b.At({2, 0}));
 }
 
@@ -338,19 +366,25 @@ TEST(Padlocks, OpenWithTheKeysOfDyingTargetsWhoseMoneyCounts) {
   auto lock = std::make_shared<InvincibilityPadlock>();
   auto keys = std::make_shared<KeyProviderOnDeath>();
   auto money = std::make_shared<BonusRewardProvider>();
-  lock->initialKeysNeeded = 2, keys->initialKeyAmount = 2, money->amountOfMoneyToProvide = 30;
-  lockedType.id = "1", lockedType.components = {lock};
-  keyType.id = "2", keyType.components = {keys, money};
+  lock->initialKeysNeeded = 2;
+  keys->initialKeyAmount = 2;
+  money->amountOfMoneyToProvide = 30;
+  lockedType.id = "1";
+  lockedType.components = {lock};
+  keyType.id = "2";
+  keyType.components = {keys, money};
 
   Creatures b(".#v\n", "");
   GameBoard& board = *b.board;
   auto* targets = board.Make<BareTargets>(board);
   auto* providing = board.Make<KeyProviderSystem>(*targets);
   auto* rewards = board.Make<BonusRewardProviderSystem>(*targets);
-  providing->Start(), rewards->Start();
+  providing->Start();
+  rewards->Start();
   auto* locked = board.Make<Piece>(lockedType, board);
   auto* provider = board.Make<Piece>(keyType, board);
-  targets->Add(locked), targets->Add(provider);
+  targets->Add(locked);
+  targets->Add(provider);
 
   EXPECT_FALSE(lock->IsAttackAllowed(locked, {}));
   provider->DeathSequenceStarted();

@@ -116,7 +116,8 @@ TEST(BlockerGoals, CountCellsThatServeThem) {
   EXPECT_TRUE(serves(crabs, {0, 0})) << "there is no cell below";
   Piece* crab = b.board->Pieces.GetMainPieceAt({0, 2}, AllCells);
   Piece* below = b.board->Pieces.GetMainPieceAt({0, 1}, AllCells);
-  crab->SetCell(nullptr), below->SetCell(nullptr);
+  crab->SetCell(nullptr);
+  below->SetCell(nullptr);
   crab->SetCell(b.board->Cells.GetAll({0, 1}));
   EXPECT_FALSE(serves(crabs, {0, 1}));
   crabs.left = 0;

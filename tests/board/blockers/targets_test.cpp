@@ -94,7 +94,8 @@ TEST(BlockerTargets, TwoSeekersHitOnePieceTwice) {
   TextBoard b("s##########s###.#v\n",
               {.goals = R"({"id":"z","ca":true})", .pieces = R"({"x":15,"y":0,"id":"z"})"});
   Piece* castle = b.board->Pieces.GetMainPieceAt({15, 0}, AllCells);
-  b.Tap({0, 0}), b.Tap({11, 0});
+  b.Tap({0, 0});
+  b.Tap({11, 0});
   b.Step(240);
   EXPECT_TRUE(castle->IsDying());
 }

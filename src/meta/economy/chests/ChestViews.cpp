@@ -43,55 +43,56 @@ void ChestProgressionWidget::frame() {
   for (const Ref<engine::CanvasGroup>& group : fadingGroups)
     if (group && !opening_)
       group->setAlpha(std::min(1.f, group->alpha() + engine::environment().delta / 0.2f));
-  for (const ProgressBar& bar : progressBars) {
+  for (const ProgressBar& bar : progressBars_) {
     if (!bar.Bar) continue;
     const auto levels = float(bar.EndLevel - bar.StartLevel);
     bar.Bar->SetProgress(
-        levels == 0 ? 0 : std::clamp((currentProgress - float(bar.StartLevel)) / levels, 0.f, 1.f));
+        levels == 0 ? 0 : std::clamp((currentProgress_ - float(bar.StartLevel)) / levels, 0.f, 1.f));
   }
 }
 
 void ChestProgressionWidget::AddDot(RectPlace* parent, const ChestReward& reward) {
   auto dot = std::make_shared<RewardDot>();
-  dot->Parent = parent, dot->Reward = reward;
-  if (!rewardDots.empty()) dot->PrevRewardDot = rewardDots.back();
-  rewardDots.push_back(std::move(dot));
+  dot->Parent = parent;
+  dot->Reward = reward;
+  if (!rewardDots_.empty()) dot->PrevRewardDot = rewardDots_.back();
+  rewardDots_.push_back(std::move(dot));
 }
 
 void ChestProgressionWidget::RefreshChest(const Chest* chest, const Chest* previousChest) {
-  for (const ProgressBar& bar : progressBars)
+  for (const ProgressBar& bar : progressBars_)
     if (bar.Bar) engine::destroy(bar.Bar->object());
-  progressBars.clear();
-  for (const Dot& dot : rewardDots) Show(*dot, nullptr);
-  rewardDots.clear();
+  progressBars_.clear();
+  for (const Dot& dot : rewardDots_) Show(*dot, nullptr);
+  rewardDots_.clear();
   if (!chest) return;
   std::int32_t start = chest->StartLevel;
   for (const ChestReward& reward : chest->Rewards) {
-    ChestProgressionProgressBar* bar = assetModel->CreateSubProgressBar();
+    ChestProgressionProgressBar* bar = assetModel_->CreateSubProgressBar();
     bar->object()->setLayer(object()->layer(), true);
     bar->object()->place()->setParent(anchor.get());
     bar->object()->place()->setScale(1);
-    if (progressBars.empty() && previousChest && !previousChest->Rewards.empty())
+    if (progressBars_.empty() && previousChest && !previousChest->Rewards.empty())
       AddDot(bar->startRewardDotPivot.get(), previousChest->Rewards.back());
     AddDot(bar->endRewardDotPivot.get(), reward);
-    progressBars.push_back({bar, start, reward.LevelNumber});
+    progressBars_.push_back({bar, start, reward.LevelNumber});
     start = reward.LevelNumber;
   }
 }
 
 void ChestProgressionWidget::RefreshProgression(const Chest*, std::int32_t progress,
                                                 bool isOpeningLastReward) {
-  currentProgress = float(progress);
+  currentProgress_ = float(progress);
   opening_ = isOpeningLastReward;
   for (const Ref<engine::CanvasGroup>& group : fadingGroups)
     if (group && opening_) group->setAlpha(0);
   for (const Ref<Object>& pivot : hideablePivots)
     if (pivot) pivot->setActive(!isOpeningLastReward);
-  for (const Dot& dot : rewardDots) UpdateProgress(*dot, float(progress));
+  for (const Dot& dot : rewardDots_) UpdateProgress(*dot, float(progress));
 }
 
 Object* ChestProgressionWidget::LookOf(const RewardDot& dot, float progress) const {
-  const IRewardDotDatabase& looks = *assetModel->GetRewardDotDatabase();
+  const IRewardDotDatabase& looks = *assetModel_->GetRewardDotDatabase();
   if (progress > float(dot.Reward.LevelNumber)) return looks.Completed();
   const RewardDotInfo* own = looks.TryGetRewardDot(dot.Reward.IconType);
   if (!dot.PrevRewardDot || !dot.Reward.IsLastReward) return own ? own->dot.get() : nullptr;
@@ -130,7 +131,7 @@ Step ChestProgressionWidget::FlyOn(Ref<ChestProgressionWidget> self, Dot dot, Do
   if (auto* number = copy->getBelow<IRewardDotLevelNumber>(true)) number->Hide();
   self->UpdateProgress(*dot, to);
   fill(copy.get(), dot->Parent.get());
-  if (!next->Reward.IsLastReward) self->Show(*next, self->assetModel->GetRewardDotDatabase()->Empty());
+  if (!next->Reward.IsLastReward) self->Show(*next, self->assetModel_->GetRewardDotDatabase()->Empty());
   co_yield FiberAnimation::Animate(self->moveDotDuration, [self, copy, dot, next](float t) {
     if (!self || !copy || !dot->Parent || !next->Parent) return;
     const engine::Vec3 a = dot->Parent->worldPosition(), b = next->Parent->worldPosition();
@@ -144,8 +145,8 @@ Step ChestProgressionWidget::FlyOn(Ref<ChestProgressionWidget> self, Dot dot, Do
 Step ChestProgressionWidget::AnimateFromToProgress(float fromProgress, float toProgress) {
   const Ref<ChestProgressionWidget> self(this);
   std::vector<std::shared_ptr<Fiber>> flights;
-  for (std::size_t i = 1; i < rewardDots.size(); ++i) {
-    flights.push_back(Fiber::Create(FlyOn(self, rewardDots[i - 1], rewardDots[i], fromProgress, toProgress),
+  for (std::size_t i = 1; i < rewardDots_.size(); ++i) {
+    flights.push_back(Fiber::Create(FlyOn(self, rewardDots_[i - 1], rewardDots_[i], fromProgress, toProgress),
                                     FiberBucket::Manual));
     flights.back()->Step();
   }
@@ -153,7 +154,7 @@ Step ChestProgressionWidget::AnimateFromToProgress(float fromProgress, float toP
     for (const auto& flight : flights) Fiber::TerminateIfAble(flight);
   }};
   co_yield FiberAnimation::Animate(0, moveProgressCurve, [self, fromProgress, toProgress](float value) {
-    if (self) self->currentProgress = fromProgress + (toProgress - fromProgress) * value;
+    if (self) self->currentProgress_ = fromProgress + (toProgress - fromProgress) * value;
   });
   for (const auto& flight : flights)
     while (self && flight->Step()) co_yield nullptr;
@@ -167,13 +168,14 @@ const VisualChestInfo* VisualChestDatabase::TryGetChestInfo(const std::string& i
 }
 
 void VisualChestInstantiator::CreateChest(Object* prefab) {
-  auto* leaving = instance ? instance->get<ChestPivotAligner>() : nullptr;
-  if (auto* chest = leaving ? instance->get<VisualChest>() : nullptr)
-    chest->leaves = true, leaving->Leave();
-  else
+  auto* leaving = instance_ ? instance_->get<ChestPivotAligner>() : nullptr;
+  if (auto* chest = leaving ? instance_->get<VisualChest>() : nullptr) {
+    chest->leaves = true;
+    leaving->Leave();
+  } else
     RemoveChest();
-  instance = engine::instantiate(prefab);
-  if (auto* aligner = instance->get<ChestPivotAligner>()) {
+  instance_ = engine::instantiate(prefab);
+  if (auto* aligner = instance_->get<ChestPivotAligner>()) {
     aligner->targetTransform = object()->place();
     aligner->late();
   }

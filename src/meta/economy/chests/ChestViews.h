@@ -104,7 +104,7 @@ class ChestProgressionWidget final : public engine::Component, public IChestProg
         f("moveDotHorizontalCurve", moveDotHorizontalCurve), f("moveDotVerticalCurve", moveDotVerticalCurve);
   }
   void frame() override;
-  void Initialize(IAssetModel* assets) override { assetModel = assets; }
+  void Initialize(IAssetModel* assets) override { assetModel_ = assets; }
   void RefreshChest(const Chest* chest, const Chest* previousChest) override;
   void RefreshProgression(const Chest* chest, std::int32_t progress, bool isOpeningLastReward) override;
   Step AnimateFromToProgress(float fromProgress, float toProgress) override;
@@ -134,10 +134,10 @@ class ChestProgressionWidget final : public engine::Component, public IChestProg
   void UpdateProgress(RewardDot& dot, float progress);
   static Step FlyOn(Ref<ChestProgressionWidget> self, Dot dot, Dot next, float from, float to);
 
-  std::vector<ProgressBar> progressBars;
-  std::vector<Dot> rewardDots;
-  IAssetModel* assetModel = nullptr;
-  float currentProgress = 0;  // in levels
+  std::vector<ProgressBar> progressBars_;
+  std::vector<Dot> rewardDots_;
+  IAssetModel* assetModel_ = nullptr;
+  float currentProgress_ = 0;  // in levels
   bool opening_ = false;
 };
 
@@ -164,7 +164,10 @@ class VisualChest final : public engine::Component, public IVisualChest {
         f("fallDownAnimation", fallDownAnimation), f("spawnKeyAnimation", spawnKeyAnimation),
         f("effectOpenAnimation", effectOpenAnimation);
   }
-  void Open() override { animator->play(openAnimation), effectAnimator->play(effectOpenAnimation); }
+  void Open() override {
+    animator->play(openAnimation);
+    effectAnimator->play(effectOpenAnimation);
+  }
   void FallDown() override {
     if (!leaves) animator->play(fallDownAnimation);
   }
@@ -207,11 +210,11 @@ class VisualChestInstantiator final : public engine::Component, public IVisualCh
  public:
   void CreateChest(Object* prefab) override;
   void RemoveChest() override {
-    if (instance) engine::destroy(instance.get());
+    if (instance_) engine::destroy(instance_.get());
   }
 
  private:
-  Ref<Object> instance;
+  Ref<Object> instance_;
 };
 // A chest stands at the top of the scene, and is seen where its target lies.
 class ChestPivotAligner final : public engine::Component {
@@ -240,13 +243,13 @@ class ChestKeyRewardView final : public engine::Component, public MainLevels::IM
   void fields(Fields& f) override { f("rewardAnchor", rewardAnchor); }
   Object* gameObject() const override { return object(); }
   RectPlace* RewardAnchor() const override { return rewardAnchor.get(); }
-  bool WasContinueClicked() const override { return wasContinueClicked; }
-  void ContinueClicked() { wasContinueClicked = true; }
+  bool WasContinueClicked() const override { return wasContinueClicked_; }
+  void ContinueClicked() { wasContinueClicked_ = true; }
 
   Ref<RectPlace> rewardAnchor;
 
  private:
-  bool wasContinueClicked = false;
+  bool wasContinueClicked_ = false;
 };
 
 }  // namespace Dunmere::Chests

@@ -36,7 +36,7 @@ struct ChestsProvidersSystem {
 BUILDER(ChestsProvidersSystem)
 
 ChestDefinitionResult ChestDefinitionRetriever::GetChestsFromProgress(std::int32_t progress) const {
-  std::vector<ChestDefinition> chests = configGetter()->Chests;
+  std::vector<ChestDefinition> chests = configGetter_()->Chests;
   std::ranges::stable_sort(chests, {}, &ChestDefinition::OpenAtProgression);
   auto current = std::ranges::find_if(
       chests, [&](const ChestDefinition& chest) { return chest.OpenAtProgression >= progress; });
@@ -52,7 +52,7 @@ void ChestRetriever::Complain(std::string what) {
 }
 
 std::shared_ptr<Chest> ChestRetriever::CreateFromProgression(std::int32_t progression) {
-  ChestDefinitionResult found = model.GetChestsFromProgress(progression);
+  ChestDefinitionResult found = model_.GetChestsFromProgress(progression);
   if (!found.Current) return nullptr;
   auto chest = std::make_shared<Chest>();
   chest->Id = found.Id;
@@ -73,24 +73,24 @@ std::shared_ptr<Chest> ChestRetriever::CreateFromProgression(std::int32_t progre
     const float levels = gift.Location * float(std::int64_t{chest->EndLevel} - chest->StartLevel);
     const auto level = std::int32_t(
         std::min<std::int64_t>(chest->EndLevel, chest->StartLevel + std::int64_t(std::floor(levels))));
-    chest->Rewards.push_back({level, iconProvider.GetIconId(level), level == chest->EndLevel, gift.Rewards});
+    chest->Rewards.push_back({level, iconProvider_.GetIconId(level), level == chest->EndLevel, gift.Rewards});
   }
   return chest;
 }
 
 void ChestsModel::SetProgression(std::int32_t newProgress) {
-  auto next = chestRetriever.CreateFromProgression(newProgress);
-  if (!next || !chest || next->Id != chest->Id) {
-    chest = std::move(next);
+  auto next = chestRetriever_.CreateFromProgression(newProgress);
+  if (!next || !chest_ || next->Id != chest_->Id) {
+    chest_ = std::move(next);
     ChestChanged();
   }
-  chestProgression = newProgress;
+  chestProgression_ = newProgress;
   ChestProgressionChanged();
 }
 
 bool ChestsModel::IsChestBeingOpened() const {
-  const ChestReward* reward = chest ? chest->TryGetRewardFromProgression(chestProgression) : nullptr;
-  return reward && reward->IsLastReward && chestProgression != mainProgressionModel.Progress() + 1;
+  const ChestReward* reward = chest_ ? chest_->TryGetRewardFromProgression(chestProgression_) : nullptr;
+  return reward && reward->IsLastReward && chestProgression_ != mainProgressionModel_.Progress() + 1;
 }
 
 }  // namespace Dunmere::Chests

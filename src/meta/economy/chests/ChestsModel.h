@@ -41,11 +41,11 @@ class IChestDefinitionRetriever {
 class ChestDefinitionRetriever final : public IChestDefinitionRetriever {
  public:
   explicit ChestDefinitionRetriever(ChestRewardsGetter configGetter)
-      : configGetter(std::move(configGetter)) {}
+      : configGetter_(std::move(configGetter)) {}
   ChestDefinitionResult GetChestsFromProgress(std::int32_t progress) const override;
 
  private:
-  ChestRewardsGetter configGetter;
+  ChestRewardsGetter configGetter_;
 };
 
 class IChestRetriever {
@@ -57,7 +57,7 @@ class IChestRetriever {
 class ChestRetriever final : public IChestRetriever {
  public:
   ChestRetriever(const IChestDefinitionRetriever& model, const IChestRewardIconProvider& iconProvider)
-      : model(model), iconProvider(iconProvider) {}
+      : model_(model), iconProvider_(iconProvider) {}
   std::shared_ptr<Chest> CreateFromProgression(std::int32_t progression) override;
   std::shared_ptr<Chest> GetPreviousChest(const Chest* relativeToChest) override {
     return relativeToChest ? CreateFromProgression(relativeToChest->StartLevel) : nullptr;
@@ -66,31 +66,31 @@ class ChestRetriever final : public IChestRetriever {
  private:
   void Complain(std::string what);  // once
 
-  const IChestDefinitionRetriever& model;
-  const IChestRewardIconProvider& iconProvider;
+  const IChestDefinitionRetriever& model_;
+  const IChestRewardIconProvider& iconProvider_;
   std::set<std::string> complaints_;
 };
 
 class ChestsModel final : public IChestsModel {
  public:
   ChestsModel(const IMainProgressionModel& mainProgression, IChestRetriever& chestRetriever)
-      : mainProgressionModel(mainProgression), chestRetriever(chestRetriever) {
+      : mainProgressionModel_(mainProgression), chestRetriever_(chestRetriever) {
     SyncProgression();
   }
-  std::int32_t ChestProgression() const override { return chestProgression; }
-  std::shared_ptr<Chests::Chest> Chest() const override { return chest; }
+  std::int32_t ChestProgression() const override { return chestProgression_; }
+  std::shared_ptr<Chests::Chest> Chest() const override { return chest_; }
   void SetProgression(std::int32_t newProgress) override;
-  void SyncProgression() override { SetProgression(mainProgressionModel.Progress() + 1); }
+  void SyncProgression() override { SetProgression(mainProgressionModel_.Progress() + 1); }
   bool IsChestBeingOpened() const override;
   std::shared_ptr<Chests::Chest> GetPreviousChest() const override {
-    return chestRetriever.GetPreviousChest(chest.get());
+    return chestRetriever_.GetPreviousChest(chest_.get());
   }
 
  private:
-  const IMainProgressionModel& mainProgressionModel;
-  IChestRetriever& chestRetriever;
-  std::int32_t chestProgression = 0;
-  std::shared_ptr<Chests::Chest> chest;
+  const IMainProgressionModel& mainProgressionModel_;
+  IChestRetriever& chestRetriever_;
+  std::int32_t chestProgression_ = 0;
+  std::shared_ptr<Chests::Chest> chest_;
 };
 
 }  // namespace Dunmere::Chests

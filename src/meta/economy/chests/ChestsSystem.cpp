@@ -44,40 +44,40 @@ class ChestProgressionWidgetController final : public ComponentLifecycleHandler<
  public:
   ChestProgressionWidgetController(IAssetModel& assetModel, IChestsModel& chestsModel)
       : ComponentLifecycleHandler(InitializationTiming::Creation),
-        assetModel(assetModel),
-        chestsModel(chestsModel) {
+        assetModel_(assetModel),
+        chestsModel_(chestsModel) {
     chest_ = chestsModel.ChestChanged.add([this] {
-      auto previous = this->chestsModel.GetPreviousChest();
-      for (IChestProgressionWidget* widget : widgets)
-        widget->RefreshChest(this->chestsModel.Chest().get(), previous.get());
+      auto previous = this->chestsModel_.GetPreviousChest();
+      for (IChestProgressionWidget* widget : widgets_)
+        widget->RefreshChest(this->chestsModel_.Chest().get(), previous.get());
     });
     progression_ = chestsModel.ChestProgressionChanged.add([this] {
-      for (IChestProgressionWidget* widget : widgets) RefreshProgression(*widget);
+      for (IChestProgressionWidget* widget : widgets_) RefreshProgression(*widget);
     });
   }
   void InitializeComponent(IChestProgressionWidget* widget) override {
-    widgets.push_back(widget);
-    widget->Initialize(&assetModel);
-    widget->RefreshChest(chestsModel.Chest().get(), chestsModel.GetPreviousChest().get());
+    widgets_.push_back(widget);
+    widget->Initialize(&assetModel_);
+    widget->RefreshChest(chestsModel_.Chest().get(), chestsModel_.GetPreviousChest().get());
     RefreshProgression(*widget);
   }
-  void TeardownComponent(IChestProgressionWidget* widget) override { std::erase(widgets, widget); }
+  void TeardownComponent(IChestProgressionWidget* widget) override { std::erase(widgets_, widget); }
 
   // One widget after the other. Screens may come and go meanwhile.
   Step AnimateFromToProgress(float fromProgress, float toProgress) {
-    for (IChestProgressionWidget* widget : std::vector(widgets))
-      if (std::ranges::find(widgets, widget) != widgets.end())
+    for (IChestProgressionWidget* widget : std::vector(widgets_))
+      if (std::ranges::find(widgets_, widget) != widgets_.end())
         co_yield widget->AnimateFromToProgress(fromProgress, toProgress);
   }
 
  private:
   void RefreshProgression(IChestProgressionWidget& widget) {
-    widget.RefreshProgression(chestsModel.Chest().get(), chestsModel.ChestProgression(),
-                              chestsModel.IsChestBeingOpened());
+    widget.RefreshProgression(chestsModel_.Chest().get(), chestsModel_.ChestProgression(),
+                              chestsModel_.IsChestBeingOpened());
   }
-  IAssetModel& assetModel;
-  IChestsModel& chestsModel;
-  std::vector<IChestProgressionWidget*> widgets;
+  IAssetModel& assetModel_;
+  IChestsModel& chestsModel_;
+  std::vector<IChestProgressionWidget*> widgets_;
   engine::ScopedToken chest_, progression_;
 };
 
@@ -89,14 +89,14 @@ class VisualChestController final : public ComponentLifecycleHandler<IVisualChes
     fell_ = events.FalledDown.add([this] { Tell(&IVisualChest::FallDown); });
     key_ = events.KeySpawned.add([this] { Tell(&IVisualChest::SpawnKey); });
   }
-  void InitializeComponent(IVisualChest* chest) override { chests.push_back(chest); }
-  void TeardownComponent(IVisualChest* chest) override { std::erase(chests, chest); }
+  void InitializeComponent(IVisualChest* chest) override { chests_.push_back(chest); }
+  void TeardownComponent(IVisualChest* chest) override { std::erase(chests_, chest); }
 
  private:
   void Tell(void (IVisualChest::*moment)()) {
-    for (IVisualChest* chest : chests) (chest->*moment)();
+    for (IVisualChest* chest : chests_) (chest->*moment)();
   }
-  std::vector<IVisualChest*> chests;
+  std::vector<IVisualChest*> chests_;
   engine::ScopedToken opened_, fell_, key_;
 };
 
@@ -104,31 +104,31 @@ class VisualChestInstantiatorController final : public ComponentLifecycleHandler
  public:
   VisualChestInstantiatorController(const IVisualChestDatabase& database, IChestsModel& chestsModel)
       : ComponentLifecycleHandler(InitializationTiming::Creation),
-        visualChestDatabase(database),
-        chestsModel(chestsModel) {
+        visualChestDatabase_(database),
+        chestsModel_(chestsModel) {
     changed_ = chestsModel.ChestChanged.add([this] {
-      for (IVisualChestInstantiator* place : instantiators) RefreshInstantiator(*place);
+      for (IVisualChestInstantiator* place : instantiators_) RefreshInstantiator(*place);
     });
   }
   void InitializeComponent(IVisualChestInstantiator* place) override {
-    instantiators.push_back(place);
+    instantiators_.push_back(place);
     RefreshInstantiator(*place);
   }
   void TeardownComponent(IVisualChestInstantiator* place) override {
     place->RemoveChest();
-    std::erase(instantiators, place);
+    std::erase(instantiators_, place);
   }
 
  private:
   void RefreshInstantiator(IVisualChestInstantiator& place) {
-    auto chest = chestsModel.Chest();
-    const VisualChestInfo* info = chest ? visualChestDatabase.TryGetChestInfo(chest->VisualId) : nullptr;
-    if (!info) info = &visualChestDatabase.DefaultChest();
+    auto chest = chestsModel_.Chest();
+    const VisualChestInfo* info = chest ? visualChestDatabase_.TryGetChestInfo(chest->VisualId) : nullptr;
+    if (!info) info = &visualChestDatabase_.DefaultChest();
     place.CreateChest(AssetModels::Get<Object>(info->resourcePath));
   }
-  const IVisualChestDatabase& visualChestDatabase;
-  IChestsModel& chestsModel;
-  std::vector<IVisualChestInstantiator*> instantiators;
+  const IVisualChestDatabase& visualChestDatabase_;
+  IChestsModel& chestsModel_;
+  std::vector<IVisualChestInstantiator*> instantiators_;
   engine::ScopedToken changed_;
 };
 
@@ -150,18 +150,18 @@ struct Services {
 class ChestFlow final : public IFlow {
  public:
   ChestFlow(Services& services, std::shared_ptr<RewardPackage> levelRewards)
-      : services(services), levelRewards(std::move(levelRewards)) {}
+      : services_(services), levelRewards_(std::move(levelRewards)) {}
 
   // Everything is the player's from the first moment, whenever the game is closed. Each reward is made before
   // its items are given: it counts up from what there was.
   Step Run() override {
     const auto running = std::make_shared<char>();
-    services.running = running;
+    services_.running = running;
     StandAtWonLevel();
-    auto levelReward = Give(levelRewards, nullptr, "Level Completed");
-    auto chest = services.chestsModel.Chest();
+    auto levelReward = Give(levelRewards_, nullptr, "Level Completed");
+    auto chest = services_.chestsModel.Chest();
     const ChestReward* found =
-        chest ? chest->TryGetRewardFromProgression(services.mainProgressionModel.Progress()) : nullptr;
+        chest ? chest->TryGetRewardFromProgression(services_.mainProgressionModel.Progress()) : nullptr;
     if (!found) {
       std::vector<Step> both;
       both.push_back(levelReward->Run());
@@ -170,7 +170,7 @@ class ChestFlow final : public IFlow {
       co_return;
     }
     const ChestReward reward = *found;
-    IMainLevelRewardView* view = services.assetModel.CreateChestRewardView();
+    IMainLevelRewardView* view = services_.assetModel.CreateChestRewardView();
     const Ref<Object> waiting(view->gameObject());
     waiting->setActive(false);
     co_yield Fiber::OnExit{[waiting] {
@@ -187,35 +187,35 @@ class ChestFlow final : public IFlow {
  private:
   // Progress from another phone may have come since the last level.
   void StandAtWonLevel() {
-    const std::int32_t won = services.mainProgressionModel.Progress();
-    if (services.chestsModel.ChestProgression() != won) services.chestsModel.SetProgression(won);
+    const std::int32_t won = services_.mainProgressionModel.Progress();
+    if (services_.chestsModel.ChestProgression() != won) services_.chestsModel.SetProgression(won);
   }
 
   std::shared_ptr<IFlow> Give(std::shared_ptr<RewardPackage> reward, IMainLevelRewardView* view,
                               const char* origin) {
-    auto shown = services.mainLevelRewardFlowFactory.Create(reward, view);
-    services.gameItemsDistributor.Distribute({reward->GameItemsPackage, origin});
+    auto shown = services_.mainLevelRewardFlowFactory.Create(reward, view);
+    services_.gameItemsDistributor.Distribute({reward->GameItemsPackage, origin});
     shown->HoldBack();
     return shown;
   }
 
   Step OpenChest() {
-    services.chestAnimationController.KeySpawned();
+    services_.chestAnimationController.KeySpawned();
     auto nothing = std::make_shared<PresentsRewardPackage>();
     nothing->GameItemsPackage = std::make_shared<GameItemsPackage>();
     auto key =
-        services.mainLevelRewardFlowFactory.Create(nothing, services.assetModel.CreateChestKeyRewardView());
+        services_.mainLevelRewardFlowFactory.Create(nothing, services_.assetModel.CreateChestKeyRewardView());
     co_yield key->Run();
-    services.chestAnimationController.ChestOpened();
+    services_.chestAnimationController.ChestOpened();
     // No view stands above the home screen meanwhile.
-    services.inputController.SetInputEnabled(false);
-    co_yield Fiber::OnExit{[input = &services.inputController] { input->SetInputEnabled(true); }};
+    services_.inputController.SetInputEnabled(false);
+    co_yield Fiber::OnExit{[input = &services_.inputController] { input->SetInputEnabled(true); }};
     co_yield FiberHelper::Wait(83.f / 24);
   }
 
   Step AdvanceChestProgression() {
     StandAtWonLevel();
-    IChestsModel& chests = services.chestsModel;
+    IChestsModel& chests = services_.chestsModel;
     auto chest = chests.Chest();
     if (!chest) {
       chests.SyncProgression();
@@ -223,31 +223,31 @@ class ChestFlow final : public IFlow {
     }
     if (chests.ChestProgression() == chest->EndLevel) {
       chests.SyncProgression();  // to the next chest
-      services.chestAnimationController.FalledDown();
+      services_.chestAnimationController.FalledDown();
       const auto now = float(chests.ChestProgression());
-      co_yield services.chestProgressionWidgetController.AnimateFromToProgress(now - 1, now);
+      co_yield services_.chestProgressionWidgetController.AnimateFromToProgress(now - 1, now);
     } else {
       const auto won = float(chests.ChestProgression());
-      co_yield services.chestProgressionWidgetController.AnimateFromToProgress(won, won + 1);
+      co_yield services_.chestProgressionWidgetController.AnimateFromToProgress(won, won + 1);
       chests.SyncProgression();
     }
-    services.chestFlowEvents.ChestProgressionEnded();
+    services_.chestFlowEvents.ChestProgressionEnded();
   }
 
-  Services& services;
-  std::shared_ptr<RewardPackage> levelRewards;
+  Services& services_;
+  std::shared_ptr<RewardPackage> levelRewards_;
 };
 
 class ChestFlowFactory final : public IChestFlowFactory {
  public:
-  explicit ChestFlowFactory(Services services) : services(services) {}
+  explicit ChestFlowFactory(Services services) : services_(services) {}
   std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<RewardPackage> levelRewards) override {
-    return std::make_shared<ChestFlow>(services, std::move(levelRewards));
+    return std::make_shared<ChestFlow>(services_, std::move(levelRewards));
   }
-  bool IsRunning() const { return !services.running.expired(); }
+  bool IsRunning() const { return !services_.running.expired(); }
 
  private:
-  Services services;
+  Services services_;
 };
 
 struct Parts {

@@ -21,9 +21,9 @@ bool InventoryGameItemConsumer::TryConsumeGameItem(const GameItemAmount& itemAmo
                                                    const std::string& descriptionOfOrigin) {
   const std::string item = itemAmount.Id.Item();
   if (itemAmount.Amount < 0)
-    inventory.Consume(item, WithinInt32(-std::int64_t{itemAmount.Amount}), descriptionOfOrigin);
+    inventory_.Consume(item, WithinInt32(-std::int64_t{itemAmount.Amount}), descriptionOfOrigin);
   else
-    inventory.Add(item, itemAmount.Amount, descriptionOfOrigin);
+    inventory_.Add(item, itemAmount.Amount, descriptionOfOrigin);
   return true;
 }
 
@@ -42,16 +42,16 @@ InventoryGameItemVisuals* AssetModel::CreateInventoryGameItemIcon() {
 }
 
 void InventoryIconCollection::EnsureMetaData() {
-  if (!metaDatas.empty()) return;
-  for (auto* one : inventoryService.GetAllItemsMetaData<InventoryItemVisualMetaData>())
-    metaDatas.push_back(one);
-  for (auto* one : inventoryService.GetAllItemsMetaData<UnlimitedItemVisualMetaData>())
-    metaDatas.push_back(one);
+  if (!metaDatas_.empty()) return;
+  for (auto* one : inventoryService_.GetAllItemsMetaData<InventoryItemVisualMetaData>())
+    metaDatas_.push_back(one);
+  for (auto* one : inventoryService_.GetAllItemsMetaData<UnlimitedItemVisualMetaData>())
+    metaDatas_.push_back(one);
 }
 
 engine::Sprite* InventoryIconCollection::FindIcon(const std::string& id) {
   EnsureMetaData();
-  for (const IMetaDataWithSprite* one : metaDatas)
+  for (const IMetaDataWithSprite* one : metaDatas_)
     if (one->Id() == id) return one->Icon();
   return nullptr;
 }
@@ -59,21 +59,21 @@ engine::Sprite* InventoryIconCollection::FindIcon(const std::string& id) {
 engine::RectPlace* InventoryGameItemVisualFactory::TryCreateVisuals(const GameItemId& gameItemId) {
   if (gameItemId.Domain() != InventoryGameItemConsumer::DOMAIN_ID && gameItemId.Domain() != "Lives")
     return nullptr;
-  InventoryGameItemVisuals* icon = assets->CreateInventoryGameItemIcon();
-  icon->icon->setSprite(iconCollection->FindIcon(gameItemId.Item()));
+  InventoryGameItemVisuals* icon = assets_->CreateInventoryGameItemIcon();
+  icon->icon->setSprite(iconCollection_->FindIcon(gameItemId.Item()));
   return icon->object()->rect();
 }
 
 InventoryWidgetController::InventoryWidgetController(IInventoryService& inventory, InventoryWidget& widget)
-    : inventory(inventory), widget(widget) {
+    : inventory_(inventory), widget_(widget) {
   changed_ = inventory.InventoryChanged.add([this](const ItemChangeInfo& info) {
-    if (this->widget.SupportsId(info.Item)) UpdateLabel();
+    if (this->widget_.SupportsId(info.Item)) UpdateLabel();
   });
   UpdateLabel();
 }
 
 bool UnlimitedItemsProvider::IsUnlimitedType(const InventoryItem& inventoryItem) const {
-  return inventoryService.GetItemMetaData<UnlimitedItemMetaData>(inventoryItem);
+  return inventoryService_.GetItemMetaData<UnlimitedItemMetaData>(inventoryItem);
 }
 bool UnlimitedItemsProvider::IsUnlimitedType(const GameItemId& gameItemId) const {
   return gameItemId.Domain() == InventoryGameItemConsumer::DOMAIN_ID &&
@@ -81,12 +81,12 @@ bool UnlimitedItemsProvider::IsUnlimitedType(const GameItemId& gameItemId) const
 }
 InventoryItem UnlimitedItemsProvider::GetCorrespondingNonUnlimitedItem(
     const InventoryItem& unlimitedItem) const {
-  auto* definition = inventoryService.GetItemMetaData<UnlimitedItemMetaData>(unlimitedItem);
+  auto* definition = inventoryService_.GetItemMetaData<UnlimitedItemMetaData>(unlimitedItem);
   return definition ? InventoryItem(definition->CorrespondingItem) : InventoryItem::None;
 }
 std::vector<InventoryItem> UnlimitedItemsProvider::GetItemsThatCouldBeUnlimited() const {
   std::vector<InventoryItem> items;
-  for (auto* definition : inventoryService.GetAllItemsMetaData<UnlimitedItemMetaData>())
+  for (auto* definition : inventoryService_.GetAllItemsMetaData<UnlimitedItemMetaData>())
     items.emplace_back(definition->Id());
   return items;
 }

@@ -27,14 +27,20 @@ class IMetaDataWithSprite {
 };
 class InventoryItemVisualMetaData final : public InventoryItemMetaData, public IMetaDataWithSprite {
  public:
-  void fields(Fields& f) override { InventoryItemMetaData::fields(f), f("icon", icon); }
+  void fields(Fields& f) override {
+    InventoryItemMetaData::fields(f);
+    f("icon", icon);
+  }
   std::string Id() const override { return InventoryItemMetaData::Id(); }
   engine::Sprite* Icon() const override { return icon.get(); }
   Asset<engine::Sprite> icon;
 };
 class UnlimitedItemVisualMetaData final : public UnlimitedItemMetaData, public IMetaDataWithSprite {
  public:
-  void fields(Fields& f) override { UnlimitedItemMetaData::fields(f), f("icon", icon); }
+  void fields(Fields& f) override {
+    UnlimitedItemMetaData::fields(f);
+    f("icon", icon);
+  }
   std::string Id() const override { return UnlimitedItemMetaData::Id(); }
   engine::Sprite* Icon() const override { return icon.get(); }
   Asset<engine::Sprite> icon;
@@ -43,24 +49,24 @@ class UnlimitedItemVisualMetaData final : public UnlimitedItemMetaData, public I
 class InventoryGameItemConsumer final : public IGameItemConsumer {
  public:
   static constexpr const char* DOMAIN_ID = "Inventory";
-  explicit InventoryGameItemConsumer(IInventoryService& inventory) : inventory(inventory) {}
+  explicit InventoryGameItemConsumer(IInventoryService& inventory) : inventory_(inventory) {}
   std::string DomainId() const override { return DOMAIN_ID; }
   // A negative amount is taken away. Always true, also when the inventory ignored it.
   bool TryConsumeGameItem(const GameItemAmount& itemAmount, const std::string& descriptionOfOrigin) override;
 
  private:
-  IInventoryService& inventory;
+  IInventoryService& inventory_;
 };
 class InventoryGameItemAmountGetter final : public IGameItemAmountGetter {
  public:
-  explicit InventoryGameItemAmountGetter(const IInventoryService& inventory) : inventory(inventory) {}
+  explicit InventoryGameItemAmountGetter(const IInventoryService& inventory) : inventory_(inventory) {}
   std::string Domain() const override { return InventoryGameItemConsumer::DOMAIN_ID; }
   std::optional<std::int32_t> TryGetAmount(const GameItemId& gameItemId) const override {
-    return inventory.GetAmount(gameItemId.Item());
+    return inventory_.GetAmount(gameItemId.Item());
   }
 
  private:
-  const IInventoryService& inventory;
+  const IInventoryService& inventory_;
 };
 class InventoryGameItemInfoProvider final : public IGameItemInfoProvider {
  public:
@@ -89,24 +95,24 @@ class IInventoryIconCollection {
 };
 class InventoryIconCollection final : public IInventoryIconCollection {
  public:
-  explicit InventoryIconCollection(const IInventoryService& service) : inventoryService(service) {}
+  explicit InventoryIconCollection(const IInventoryService& service) : inventoryService_(service) {}
   engine::Sprite* FindIcon(const std::string& id) override;
 
  private:
   void EnsureMetaData();
-  const IInventoryService& inventoryService;
-  std::vector<const IMetaDataWithSprite*> metaDatas;
+  const IInventoryService& inventoryService_;
+  std::vector<const IMetaDataWithSprite*> metaDatas_;
 };
 class InventoryGameItemVisualFactory final : public IGameItemVisualsFactory {
  public:
   InventoryGameItemVisualFactory(std::unique_ptr<IInventoryIconCollection> icons,
                                  std::unique_ptr<IAssetModel> assets)
-      : iconCollection(std::move(icons)), assets(std::move(assets)) {}
+      : iconCollection_(std::move(icons)), assets_(std::move(assets)) {}
   engine::RectPlace* TryCreateVisuals(const GameItemId& gameItemId) override;
 
  private:
-  std::unique_ptr<IInventoryIconCollection> iconCollection;
-  std::unique_ptr<IAssetModel> assets;
+  std::unique_ptr<IInventoryIconCollection> iconCollection_;
+  std::unique_ptr<IAssetModel> assets_;
 };
 
 // A counter on screen: follows how much of an item the player has.
@@ -134,35 +140,35 @@ class InventoryWidgetController final {
   InventoryWidgetController(IInventoryService& inventory, InventoryWidget& widget);
 
  private:
-  void UpdateLabel() { widget.SetAmount(inventory.GetAmount(widget.InventoryId())); }
-  IInventoryService& inventory;
-  InventoryWidget& widget;
+  void UpdateLabel() { widget_.SetAmount(inventory_.GetAmount(widget_.InventoryId())); }
+  IInventoryService& inventory_;
+  InventoryWidget& widget_;
   engine::ScopedToken changed_;
 };
 class InventoryWidgetHandler final : public ComponentLifecycleHandler<InventoryWidget> {
  public:
   explicit InventoryWidgetHandler(IInventoryService& inventory)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), inventory(inventory) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), inventory_(inventory) {}
   void InitializeComponent(InventoryWidget* widget) override {
-    controllers[widget] = std::make_unique<InventoryWidgetController>(inventory, *widget);
+    controllers_[widget] = std::make_unique<InventoryWidgetController>(inventory_, *widget);
   }
-  void TeardownComponent(InventoryWidget* widget) override { controllers.erase(widget); }
+  void TeardownComponent(InventoryWidget* widget) override { controllers_.erase(widget); }
 
  private:
-  IInventoryService& inventory;
-  std::map<InventoryWidget*, std::unique_ptr<InventoryWidgetController>> controllers;
+  IInventoryService& inventory_;
+  std::map<InventoryWidget*, std::unique_ptr<InventoryWidgetController>> controllers_;
 };
 
 class UnlimitedItemsProvider final : public IUnlimitedItemsProvider {
  public:
-  explicit UnlimitedItemsProvider(IInventoryService* service) : inventoryService(*service) {}
+  explicit UnlimitedItemsProvider(IInventoryService* service) : inventoryService_(*service) {}
   bool IsUnlimitedType(const InventoryItem& inventoryItem) const override;
   bool IsUnlimitedType(const GameItemId& gameItemId) const override;
   InventoryItem GetCorrespondingNonUnlimitedItem(const InventoryItem& unlimitedItem) const override;
   std::vector<InventoryItem> GetItemsThatCouldBeUnlimited() const override;
 
  private:
-  const IInventoryService& inventoryService;
+  const IInventoryService& inventoryService_;
 };
 
 class ClientInventorySystem final {

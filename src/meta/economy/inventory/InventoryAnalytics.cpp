@@ -21,13 +21,15 @@ namespace {
 template <class Event>
 Event changed(std::int32_t totalAmount, const ItemChangeInfo& info) {
   Event event;
-  event.TotalAmount = totalAmount, event.ShopItemProduct = info.ProductOrCause;
+  event.TotalAmount = totalAmount;
+  event.ShopItemProduct = info.ProductOrCause;
   if constexpr (std::is_base_of_v<ItemsChangedEvent, Event>) event.ItemType = info.Item;
   if constexpr (requires { event.AmountUsed; }) {
     event.AmountUsed = WithinInt32(-std::int64_t{info.ChangeByAmount});
   } else {
     event.AmountReceived = info.ChangeByAmount;
-    event.TransactionId = info.TransactionId, event.PurchaseSessionId = info.PurchaseSessionId;
+    event.TransactionId = info.TransactionId;
+    event.PurchaseSessionId = info.PurchaseSessionId;
   }
   return event;
 }
@@ -39,29 +41,30 @@ void AnalyticsReporter::HandleInventoryChanged(std::int32_t totalAmount, const I
   const bool coins = info.Item == InventoryItem::Coin;
   if (info.ChangeByAmount > 0) {
     if (coins)
-      analytics.LogEvent(changed<CoinsReceivedEvent>(totalAmount, info));
+      analytics_.LogEvent(changed<CoinsReceivedEvent>(totalAmount, info));
     else
-      analytics.LogEvent(changed<ItemsReceivedEvent>(totalAmount, info));
+      analytics_.LogEvent(changed<ItemsReceivedEvent>(totalAmount, info));
   } else if (coins) {
-    analytics.LogEvent(changed<CoinsUsedEvent>(totalAmount, info));
-    externalAnalytics.Track("coins_used", info.ChangeByAmount);
+    analytics_.LogEvent(changed<CoinsUsedEvent>(totalAmount, info));
+    externalAnalytics_.Track("coins_used", info.ChangeByAmount);
   } else {
-    analytics.LogEvent(changed<ItemsUsedEvent>(totalAmount, info));
+    analytics_.LogEvent(changed<ItemsUsedEvent>(totalAmount, info));
   }
 }
 
 void AnalyticsReporter::HandleUnlimitedItemAdded(const ItemChangeInfo& info, std::int32_t previousTimeLeft) {
   UnlimitedItemActivatedEvent event;
-  event.ItemType = info.Item, event.TimeUnlimited = info.ChangeByAmount;
+  event.ItemType = info.Item;
+  event.TimeUnlimited = info.ChangeByAmount;
   event.CurrentlyActive = previousTimeLeft > 0;
   event.TotalTimeUnlimited = WithinInt32(std::int64_t{previousTimeLeft} + info.ChangeByAmount);
   event.ShopItemProduct = info.ProductOrCause;
-  analytics.LogEvent(event);
+  analytics_.LogEvent(event);
 }
 
 void AnalyticsReporter::HandleInventoryMergedFromCloud(std::int32_t totalAmount, const ItemChangeInfo& info) {
-  const AnalyticsUserData user = analyticsDataProvider.GetUserData();
-  analytics.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{
+  const AnalyticsUserData user = analyticsDataProvider_.GetUserData();
+  analytics_.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{
       info.Item, info.ChangeByAmount, totalAmount, user.Context, user.FlowLocation, user.UserLives,
       user.UserProgression, user.FacebookId, user.AppleId});
 }

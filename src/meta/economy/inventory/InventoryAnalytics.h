@@ -32,17 +32,17 @@ class AnalyticsReporter final : public IAnalyticsReporter {
  public:
   AnalyticsReporter(IAnalytics& analytics, IExternalAnalytics& externalAnalytics,
                     const IAnalyticsDataProvider& analyticsDataProvider)
-      : analytics(analytics),
-        externalAnalytics(externalAnalytics),
-        analyticsDataProvider(analyticsDataProvider) {}
+      : analytics_(analytics),
+        externalAnalytics_(externalAnalytics),
+        analyticsDataProvider_(analyticsDataProvider) {}
   void HandleInventoryChanged(std::int32_t totalAmount, const ItemChangeInfo& info) override;
   void HandleUnlimitedItemAdded(const ItemChangeInfo& info, std::int32_t previousTimeLeft) override;
   void HandleInventoryMergedFromCloud(std::int32_t totalAmount, const ItemChangeInfo& info) override;
 
  private:
-  IAnalytics& analytics;
-  IExternalAnalytics& externalAnalytics;
-  const IAnalyticsDataProvider& analyticsDataProvider;
+  IAnalytics& analytics_;
+  IExternalAnalytics& externalAnalytics_;
+  const IAnalyticsDataProvider& analyticsDataProvider_;
 };
 
 // The merge happens in a record that knows no services; it reaches them through the one that stands.
@@ -50,7 +50,7 @@ class AnalyticsReporterForPersistableState final {
  public:
   AnalyticsReporterForPersistableState(IAnalyticsReporter& reporter,
                                        const IInventoryService& inventoryService)
-      : analyticsReporter(reporter), inventoryService(inventoryService) {
+      : analyticsReporter_(reporter), inventoryService_(inventoryService) {
     Instance = this;
   }
   ~AnalyticsReporterForPersistableState() {
@@ -58,26 +58,26 @@ class AnalyticsReporterForPersistableState final {
   }
   AnalyticsReporterForPersistableState(const AnalyticsReporterForPersistableState&) = delete;
   void HandleInventoryMergedFromCloud(const ItemChangeInfo& info) {
-    analyticsReporter.HandleInventoryMergedFromCloud(inventoryService.GetAmount(info.Item), info);
+    analyticsReporter_.HandleInventoryMergedFromCloud(inventoryService_.GetAmount(info.Item), info);
   }
   static inline AnalyticsReporterForPersistableState* Instance = nullptr;
 
  private:
-  IAnalyticsReporter& analyticsReporter;
-  const IInventoryService& inventoryService;
+  IAnalyticsReporter& analyticsReporter_;
+  const IInventoryService& inventoryService_;
 };
 
 // Puts the number of lives into every basic event.
 class InventoryServiceBasicEventDecorator final : public IEventDecorator<BasicEvent> {
  public:
   explicit InventoryServiceBasicEventDecorator(const IInventoryService& service)
-      : inventoryService(service) {}
+      : inventoryService_(service) {}
   void Decorate(BasicEvent& eventObject) override {
-    eventObject.SetInventoryManagerParameters(inventoryService.GetAmount(InventoryItem::Life));
+    eventObject.SetInventoryManagerParameters(inventoryService_.GetAmount(InventoryItem::Life));
   }
 
  private:
-  const IInventoryService& inventoryService;
+  const IInventoryService& inventoryService_;
 };
 
 // --- events -----------------------------------------------------------------------------------------------

@@ -12,7 +12,7 @@ std::shared_ptr<InventoryManager> InventoryManager::CreateInstance(IInventorySer
   return standing;
 }
 
-InventoryManager::InventoryManager(IInventoryService& service) : inventoryService(service) {
+InventoryManager::InventoryManager(IInventoryService& service) : inventoryService_(service) {
   changed_ = service.InventoryChanged.add([this](const ItemChangeInfo& info) {
     InventoryChanged(ItemChangeInfo{info.Item, info.ChangeByAmount, info.ProductOrCause, {}, {}});
   });

@@ -46,21 +46,21 @@ class InventoryManager final : public IInventoryManager {
     Consume(InventoryItem::Coin, value, analyticsTag);
   }
   void AddCoins(std::int32_t value, const std::optional<std::string>& analyticsTag) {
-    inventoryService.Add(InventoryItem::Coin, value, analyticsTag);
+    inventoryService_.Add(InventoryItem::Coin, value, analyticsTag);
   }
   void Consume(const std::string& type, std::int32_t value,
                const std::optional<std::string>& analyticsTag) override {
-    inventoryService.Consume(type, value, analyticsTag);
+    inventoryService_.Consume(type, value, analyticsTag);
   }
   void Add(const std::string& type, std::int32_t value, const std::optional<std::string>& analyticsTag,
            const std::optional<std::string>& sessionId,
            const std::optional<std::string>& transactionId) override {
-    inventoryService.Add(type, value, analyticsTag, sessionId, transactionId);
+    inventoryService_.Add(type, value, analyticsTag, sessionId, transactionId);
   }
-  std::int32_t GetAmount(const std::string& type) const override { return inventoryService.GetAmount(type); }
+  std::int32_t GetAmount(const std::string& type) const override { return inventoryService_.GetAmount(type); }
   void SetAmount(const std::string& type, std::int32_t value,
                  const std::optional<std::string>& analytics) override {
-    inventoryService.Set(type, value, analytics);
+    inventoryService_.Set(type, value, analytics);
   }
   const QuellarModules::Inventory::InventoryItemMetaData* GetMetaData(
       const std::string& type) const override {
@@ -68,15 +68,15 @@ class InventoryManager final : public IInventoryManager {
   }
   template <class T>
   const T* GetMetaData(const std::string& type) const {
-    return inventoryService.GetItemMetaData<T>(type);
+    return inventoryService_.GetItemMetaData<T>(type);
   }
 
  protected:
-  const IInventoryService& Service() const override { return inventoryService; }
+  const IInventoryService& Service() const override { return inventoryService_; }
 
  private:
   explicit InventoryManager(IInventoryService& service);
   static std::weak_ptr<InventoryManager>& instance();
-  IInventoryService& inventoryService;
+  IInventoryService& inventoryService_;
   engine::ScopedToken changed_;
 };

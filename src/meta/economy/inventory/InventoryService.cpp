@@ -23,14 +23,14 @@ std::string UnlimitedItemMetaData::GetFormattedString(std::int32_t value) const 
 }
 
 void InventoryItemsDefinitions::Initialize() {
-  itemsDictionary.clear();
+  itemsDictionary_.clear();
   for (const Asset<InventoryItemMetaData>& item : items)
-    if (item) itemsDictionary[item->Id()] = item.get();
+    if (item) itemsDictionary_[item->Id()] = item.get();
 }
 
 const InventoryItemMetaData* InventoryItemsDefinitions::FindItem(const std::string& item) const {
-  auto found = itemsDictionary.find(item);
-  return found == itemsDictionary.end() ? nullptr : found->second;
+  auto found = itemsDictionary_.find(item);
+  return found == itemsDictionary_.end() ? nullptr : found->second;
 }
 
 std::vector<const InventoryItemMetaData*> InventoryItemsDefinitions::AllItems() const {
@@ -43,11 +43,11 @@ std::vector<const InventoryItemMetaData*> InventoryItemsDefinitions::AllItems() 
 InventoryService::InventoryService(const IInventoryItemsDefinitions& definitions, IUserSettings& userSettings,
                                    IAnalyticsReporter& analyticsReporter,
                                    IInventorySettingsSyncController& syncController)
-    : definitions(definitions),
-      userSettings(userSettings),
-      persistableState(*userSettings.GetSettings<PersistableState>()),
-      analyticsReporter(analyticsReporter),
-      inventorySettingsSyncController(syncController) {
+    : definitions_(definitions),
+      userSettings_(userSettings),
+      persistableState_(*userSettings.GetSettings<PersistableState>()),
+      analyticsReporter_(analyticsReporter),
+      inventorySettingsSyncController_(syncController) {
   merged_ = syncController.PersistableStateChanged.add(
       [this](const ItemChangeInfo& info) { InventoryChanged(info); });
 }
@@ -57,29 +57,29 @@ void InventoryService::Add(const std::string& item, std::int32_t amount,
                            const std::optional<std::string>& purchaseSessionId,
                            const std::optional<std::string>& purchaseTransactionId) {
   if (amount < 0) throw engine::ArgumentError("Should not Add Negative amount");
-  if (!definitions.HasItem(item)) return;
-  persistableState.Add(item, amount);
+  if (!definitions_.HasItem(item)) return;
+  persistableState_.Add(item, amount);
   FinishChange({item, amount, analyticsTag, purchaseSessionId, purchaseTransactionId});
 }
 
 void InventoryService::Consume(const std::string& item, std::int32_t amount,
                                const std::optional<std::string>& analyticsTag) {
-  if (persistableState.Get(item) < amount) return;
-  persistableState.Consume(item, amount);
+  if (persistableState_.Get(item) < amount) return;
+  persistableState_.Consume(item, amount);
   FinishChange({item, WithinInt32(-std::int64_t{amount}), analyticsTag, {}, {}});
 }
 
 void InventoryService::Set(const std::string& item, std::int32_t amount,
                            const std::optional<std::string>& analyticsTag) {
-  persistableState.Set(item, amount);
+  persistableState_.Set(item, amount);
   FinishChange({item, amount, analyticsTag, {}, {}});
 }
 
 void InventoryService::FinishChange(ItemChangeInfo info) {
-  inventorySettingsSyncController.CacheItems();
-  analyticsReporter.HandleInventoryChanged(GetAmount(info.Item), info);
+  inventorySettingsSyncController_.CacheItems();
+  analyticsReporter_.HandleInventoryChanged(GetAmount(info.Item), info);
   InventoryChanged(info);
-  userSettings.SaveLocalSettings();
+  userSettings_.SaveLocalSettings();
 }
 
 std::int32_t ItemAmount::GetAmount(const std::vector<ItemAmount>& list, const std::string& item) {

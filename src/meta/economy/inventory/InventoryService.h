@@ -20,7 +20,7 @@ class InventoryItemsDefinitions final : public IInventoryItemsDefinitions {
   std::vector<Asset<InventoryItemMetaData>> items;
 
  private:
-  std::map<std::string, const InventoryItemMetaData*> itemsDictionary;
+  std::map<std::string, const InventoryItemMetaData*> itemsDictionary_;
 };
 
 // Changes the counts: each change is measured, told and saved.
@@ -34,22 +34,22 @@ class InventoryService final : public IInventoryService {
            const std::optional<std::string>& purchaseTransactionId) override;
   void Consume(const std::string& item, std::int32_t amount,
                const std::optional<std::string>& analyticsTag) override;
-  std::int32_t GetAmount(const std::string& item) const override { return persistableState.Get(item); }
+  std::int32_t GetAmount(const std::string& item) const override { return persistableState_.Get(item); }
   void Set(const std::string& item, std::int32_t amount,
            const std::optional<std::string>& analyticsTag) override;
-  bool DoesItemExist(const std::string& item) const override { return definitions.HasItem(item); }
+  bool DoesItemExist(const std::string& item) const override { return definitions_.HasItem(item); }
 
  protected:
-  const IInventoryItemsDefinitions& Definitions() const override { return definitions; }
+  const IInventoryItemsDefinitions& Definitions() const override { return definitions_; }
 
  private:
   void FinishChange(ItemChangeInfo info);
 
-  const IInventoryItemsDefinitions& definitions;
-  IUserSettings& userSettings;
-  PersistableState& persistableState;
-  IAnalyticsReporter& analyticsReporter;
-  IInventorySettingsSyncController& inventorySettingsSyncController;
+  const IInventoryItemsDefinitions& definitions_;
+  IUserSettings& userSettings_;
+  PersistableState& persistableState_;
+  IAnalyticsReporter& analyticsReporter_;
+  IInventorySettingsSyncController& inventorySettingsSyncController_;
   engine::ScopedToken merged_;
 };
 

@@ -28,17 +28,17 @@ void PersistableStateMerger::Merge(PersistableState& current, const PersistableS
 }
 
 InventorySettingsSyncController::InventorySettingsSyncController(IUserSettings& userSettings)
-    : persistableState(*userSettings.GetSettings<PersistableState>()) {
+    : persistableState_(*userSettings.GetSettings<PersistableState>()) {
   synced_ = userSettings.SettingsSynced.add([this] { OnSynced(); });
   CacheItems();
 }
 
 void InventorySettingsSyncController::OnSynced() {
-  const auto before = items;  // whoever hears of one item may change others, and with them what is cached
-  for (const auto& [item, count] : std::map(persistableState.items)) {
+  const auto before = items_;  // whoever hears of one item may change others, and with them what is cached
+  for (const auto& [item, count] : std::map(persistableState_.items)) {
     auto known = before.find(item);
     if (known == before.end() || known->second != count)
-      PersistableStateChanged(ItemChangeInfo{item, persistableState.Get(item), "merge", {}, {}});
+      PersistableStateChanged(ItemChangeInfo{item, persistableState_.Get(item), "merge", {}, {}});
   }
   CacheItems();
 }

@@ -57,12 +57,12 @@ class IInventorySettingsSyncController {
 class InventorySettingsSyncController final : public IInventorySettingsSyncController {
  public:
   explicit InventorySettingsSyncController(IUserSettings& userSettings);
-  void CacheItems() override { items = persistableState.items; }
+  void CacheItems() override { items_ = persistableState_.items; }
 
  private:
   void OnSynced();
-  PersistableState& persistableState;
-  std::map<std::string, std::int32_t> items;
+  PersistableState& persistableState_;
+  std::map<std::string, std::int32_t> items_;
   engine::ScopedToken synced_;
 };
 

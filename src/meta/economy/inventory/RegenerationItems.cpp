@@ -30,68 +30,68 @@ RegenerationItem::RegenerationItem(std::string item, std::int32_t maxItems, Time
       timerKey(PREFIX + itemToGenerate),
       maxItems(maxItems),
       itemGenerationTime(itemGenerationTime),
-      remainingTimeForNextItem(WithinInt32(itemGenerationTime.wholeSeconds())),
-      timeTracker(timeTracker),
-      inventoryService(inventoryService),
-      calculator(calculator) {
+      remainingTimeForNextItem_(WithinInt32(itemGenerationTime.wholeSeconds())),
+      timeTracker_(timeTracker),
+      inventoryService_(inventoryService),
+      calculator_(calculator) {
   expired_ =
       timeTracker.TimerExpired.add([this](const std::shared_ptr<ITimer>& timer) { OnTimerExpired(timer); });
 }
 
 void RegenerationItem::Evaluate() {
-  const bool full = inventoryService.GetAmount(itemToGenerate) >= maxItems;
-  if (!timeTracker.HasTimer(timerKey)) {
-    if (!full) timeTracker.AddTimer(timerKey, remainingTimeForNextItem);
+  const bool full = inventoryService_.GetAmount(itemToGenerate) >= maxItems;
+  if (!timeTracker_.HasTimer(timerKey)) {
+    if (!full) timeTracker_.AddTimer(timerKey, remainingTimeForNextItem_);
   } else if (full) {
-    timeTracker.RemoveTimer(timeTracker.GetTimer(timerKey));
+    timeTracker_.RemoveTimer(timeTracker_.GetTimer(timerKey));
   }
 }
 
 // Counts until an item has come back: also for the next timer when this one is stopped before.
 void RegenerationItem::OverrideDuration(std::int32_t seconds) {
-  if (!timeTracker.HasTimer(timerKey)) return;
-  remainingTimeForNextItem = seconds;
-  timeTracker.AddTimer(timerKey, seconds);
+  if (!timeTracker_.HasTimer(timerKey)) return;
+  remainingTimeForNextItem_ = seconds;
+  timeTracker_.AddTimer(timerKey, seconds);
 }
 
 void RegenerationItem::OnTimerExpired(const std::shared_ptr<ITimer>& timer) {
   if (timer->GetIdentifier() != timerKey) return;
   const std::int32_t interval = WithinInt32(itemGenerationTime.wholeSeconds());
-  const std::int32_t count = calculator.GetRegeneratedItems(
-      *timer, inventoryService.GetAmount(itemToGenerate), itemToGenerate, maxItems, itemGenerationTime);
-  remainingTimeForNextItem = calculator.GetRemainingTimeForNextItem(*timer, interval);
-  inventoryService.Add(itemToGenerate, count, std::nullopt);
-  timeTracker.RemoveTimer(timer);
+  const std::int32_t count = calculator_.GetRegeneratedItems(
+      *timer, inventoryService_.GetAmount(itemToGenerate), itemToGenerate, maxItems, itemGenerationTime);
+  remainingTimeForNextItem_ = calculator_.GetRemainingTimeForNextItem(*timer, interval);
+  inventoryService_.Add(itemToGenerate, count, std::nullopt);
+  timeTracker_.RemoveTimer(timer);
   Evaluate();
-  remainingTimeForNextItem = interval;
+  remainingTimeForNextItem_ = interval;
   RegenerationCompleted(itemToGenerate);
 }
 
 void RegenerationItemService::Register(const std::string& item, std::int32_t maxItems,
                                        TimeSpan generationTime) {
-  if (!inventoryService.DoesItemExist(item))
+  if (!inventoryService_.DoesItemExist(item))
     throw engine::ArgumentError("The item " + item + " doesn't exist in the inventory definitions database");
   if (generationTime.wholeSeconds() < 1)
     throw engine::ArgumentError("The generation time should always be positive!");
   if (maxItems < 1) throw engine::ArgumentError("The max items should always be positive!");
-  if (regenerationItemRegistry.IsItemRegistered(item))
+  if (regenerationItemRegistry_.IsItemRegistered(item))
     throw RegenerationDuplicatedException("Item already registered!");
-  auto registered = std::make_shared<RegenerationItem>(item, maxItems, generationTime, timeTracker,
-                                                       inventoryService, regenerationItemCalculator);
+  auto registered = std::make_shared<RegenerationItem>(item, maxItems, generationTime, timeTracker_,
+                                                       inventoryService_, regenerationItemCalculator_);
   registered->RegenerationCompleted.add([this](const std::string& which) { RegenerationCompleted(which); });
-  regenerationItemRegistry.RegisterItem(item, registered);
+  regenerationItemRegistry_.RegisterItem(item, registered);
 }
 
 RegenerationItem& RegenerationItemService::Registered(const std::string& item) const {
-  const auto& items = regenerationItemRegistry.RegenerationItems();
+  const auto& items = regenerationItemRegistry_.RegenerationItems();
   auto found = items.find(item);
   if (found == items.end()) throw engine::Error("no generation for the item " + item + " found !");
   return *found->second;
 }
 
 TimeSpan RegenerationItemService::GetTimeLeft(const std::string& item) const {
-  if (!regenerationItemRegistry.IsItemRegistered(item)) return {};
-  std::shared_ptr<ITimer> timer = timeTracker.GetTimer(Registered(item).timerKey);
+  if (!regenerationItemRegistry_.IsItemRegistered(item)) return {};
+  std::shared_ptr<ITimer> timer = timeTracker_.GetTimer(Registered(item).timerKey);
   return timer ? TimeSpan::fromSeconds(timer->GetTimeLeftInSeconds()) : TimeSpan();
 }
 
@@ -105,11 +105,11 @@ void RegenerationItemService::OverrideDuration(const std::string& item, std::int
 }
 
 void RegenerationItemService::EvaluateAll() {
-  for (const auto& [item, registered] : regenerationItemRegistry.RegenerationItems()) registered->Evaluate();
+  for (const auto& [item, registered] : regenerationItemRegistry_.RegenerationItems()) registered->Evaluate();
 }
 
 void RegenerationItemService::Evaluate(const std::string& item) {
-  if (regenerationItemRegistry.IsItemRegistered(item)) Registered(item).Evaluate();
+  if (regenerationItemRegistry_.IsItemRegistered(item)) Registered(item).Evaluate();
 }
 
 RegenerationItemUpdateController::RegenerationItemUpdateController(

@@ -54,10 +54,10 @@ class RegenerationItem final {
 
  private:
   void OnTimerExpired(const std::shared_ptr<ITimer>& timer);
-  std::int32_t remainingTimeForNextItem;
-  ITimeTracker& timeTracker;
-  IInventoryService& inventoryService;
-  const IRegenerationItemCalculator& calculator;
+  std::int32_t remainingTimeForNextItem_;
+  ITimeTracker& timeTracker_;
+  IInventoryService& inventoryService_;
+  const IRegenerationItemCalculator& calculator_;
   engine::ScopedToken expired_;
 };
 
@@ -93,10 +93,10 @@ class RegenerationItemService : public IRegenerationItemService, public IRegener
  public:
   RegenerationItemService(ITimeTracker& timeTracker, IInventoryService& inventoryService,
                           IRegenerationItemRegistry& registry, const IRegenerationItemCalculator& calculator)
-      : timeTracker(timeTracker),
-        inventoryService(inventoryService),
-        regenerationItemRegistry(registry),
-        regenerationItemCalculator(calculator) {}
+      : timeTracker_(timeTracker),
+        inventoryService_(inventoryService),
+        regenerationItemRegistry_(registry),
+        regenerationItemCalculator_(calculator) {}
   void Register(const std::string& item, std::int32_t maxItems, TimeSpan generationTime) override;
   TimeSpan GetTimeLeft(const std::string& item) const override;
   void SetMaxItems(const std::string& item, std::int32_t amount) override;
@@ -108,10 +108,10 @@ class RegenerationItemService : public IRegenerationItemService, public IRegener
  private:
   RegenerationItem& Registered(const std::string& item) const;
 
-  ITimeTracker& timeTracker;
-  IInventoryService& inventoryService;
-  IRegenerationItemRegistry& regenerationItemRegistry;
-  const IRegenerationItemCalculator& regenerationItemCalculator;
+  ITimeTracker& timeTracker_;
+  IInventoryService& inventoryService_;
+  IRegenerationItemRegistry& regenerationItemRegistry_;
+  const IRegenerationItemCalculator& regenerationItemCalculator_;
 };
 
 // Looks at items whenever their counts may have changed.

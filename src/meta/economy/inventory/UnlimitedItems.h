@@ -18,9 +18,9 @@ class UnlimitedItemsService final : public IUnlimitedItemsService {
   TimeSpan GetTimeLeft(const std::string& item) const override;
 
  private:
-  IInventoryService& inventoryService;
-  ITimeTracker& timeTracker;
-  IAnalyticsReporter& analyticsReporter;
+  IInventoryService& inventoryService_;
+  ITimeTracker& timeTracker_;
+  IAnalyticsReporter& analyticsReporter_;
   engine::ScopedToken expired_;
 };
 
@@ -37,11 +37,13 @@ class IUnlimitedItems {
 class UnlimitedItems final : public IUnlimitedItems {
  public:
   explicit UnlimitedItems(IUnlimitedItemsService& service);
-  bool HasUnlimitedTime(const std::string& item) const override { return unlimitedItemsService.Exists(item); }
+  bool HasUnlimitedTime(const std::string& item) const override {
+    return unlimitedItemsService_.Exists(item);
+  }
   std::int32_t GetTimeLeftInSeconds(const std::string& item) const override {
-    return std::int32_t(unlimitedItemsService.GetTimeLeft(item).wholeSeconds());
+    return std::int32_t(unlimitedItemsService_.GetTimeLeft(item).wholeSeconds());
   }
 
  private:
-  IUnlimitedItemsService& unlimitedItemsService;
+  IUnlimitedItemsService& unlimitedItemsService_;
 };

@@ -16,34 +16,34 @@ BUILDER(GameItemAmountsSystemBuilder)
 
 void GameItemConsumerRegistry::Register(std::shared_ptr<IGameItemConsumer> consumer) {
   const std::string domain = consumer->DomainId();
-  if (!consumersByDomain.emplace(domain, std::move(consumer)).second)
+  if (!consumersByDomain_.emplace(domain, std::move(consumer)).second)
     throw engine::ArgumentError(fmt::format("The domain `{}` is already registered", domain));
 }
 
 IGameItemConsumer* GameItemConsumerRegistry::TryGetConsumer(const std::string& domainId) const {
-  auto found = consumersByDomain.find(domainId);
-  return found == consumersByDomain.end() ? nullptr : found->second.get();
+  auto found = consumersByDomain_.find(domainId);
+  return found == consumersByDomain_.end() ? nullptr : found->second.get();
 }
 
 void GameItemsAnalyticsReporter::ReportPackageDistributed(const GameItemsDistributionPackage& package) {
   for (const GameItemAmount& entry : package.IterateEntries())
-    analytics.LogEvent(
+    analytics_.LogEvent(
         GameItemsReceivedEvent{package.Package()->Id.Id(), entry.Id.Domain(), entry.Id.Item(), entry.Amount});
 }
 
 void GameItemsAnalyticsReporter::ReportItemNotConsumed(const GameItemsDistributionPackage&,
                                                        const GameItemAmount& itemAmount) {
-  analytics.LogEvent(ClientErrorEvent(
+  analytics_.LogEvent(ClientErrorEvent(
       fmt::format("GameItem '{0}' was not consumed", itemAmount.Id.ToString()), engine::stackText()));
 }
 
 void GameItemsDistributor::Distribute(const GameItemsDistributionPackage& distributionPackage) {
   for (const GameItemAmount& entry : distributionPackage.IterateEntries()) {
-    IGameItemConsumer* consumer = consumerRegistry.TryGetConsumer(entry.Id.Domain());
+    IGameItemConsumer* consumer = consumerRegistry_.TryGetConsumer(entry.Id.Domain());
     if (!consumer || !consumer->TryConsumeGameItem(entry, distributionPackage.DescriptionOfOrigin()))
-      gameItemsAnalyticsReporter.ReportItemNotConsumed(distributionPackage, entry);
+      gameItemsAnalyticsReporter_.ReportItemNotConsumed(distributionPackage, entry);
   }
-  gameItemsAnalyticsReporter.ReportPackageDistributed(distributionPackage);
+  gameItemsAnalyticsReporter_.ReportPackageDistributed(distributionPackage);
 }
 
 void LegacyGameItemsDistributor::Distribute(const GameItemsDistributionPackage& distributionPackage) {
@@ -57,7 +57,7 @@ void LegacyGameItemsDistributor::GiveItems(const std::vector<GameItem>& items,
   auto package = std::make_shared<GameItemsPackage>();
   for (const GameItem& item : items) {
     const bool supported =
-        std::any_of(allSupportedGameItems.begin(), allSupportedGameItems.end(),
+        std::any_of(allSupportedGameItems_.begin(), allSupportedGameItems_.end(),
                     [&](const ISupportedGameItems* one) { return one->IsItemSupported(item); });
     if (supported)
       legacy.push_back(item);
@@ -65,9 +65,9 @@ void LegacyGameItemsDistributor::GiveItems(const std::vector<GameItem>& items,
       package->Items.push_back(item);
   }
   if (!legacy.empty())
-    for (ISupportedGameItems* one : allSupportedGameItems) one->GiveItems(legacy, purchaseInfoDto);
+    for (ISupportedGameItems* one : allSupportedGameItems_) one->GiveItems(legacy, purchaseInfoDto);
   if (!package->Items.empty())
-    distributor.Distribute(GameItemsDistributionPackage(package, purchaseInfoDto.AnalyticsTag.value_or("")));
+    distributor_.Distribute(GameItemsDistributionPackage(package, purchaseInfoDto.AnalyticsTag.value_or("")));
 }
 
 GameItemsSystem GameItemsSystem::Build(IAnalytics* analytics) {
@@ -83,12 +83,12 @@ GameItemsSystem GameItemsSystem::Build(IAnalytics* analytics) {
 }
 
 IGameItemAmountGetter* GameItemAmountGetterRegistry::TryGetAmountGetter(const std::string& domain) const {
-  auto found = amountGetterByDomain.find(domain);
-  return found == amountGetterByDomain.end() ? nullptr : found->second.get();
+  auto found = amountGetterByDomain_.find(domain);
+  return found == amountGetterByDomain_.end() ? nullptr : found->second.get();
 }
 
 std::optional<std::int32_t> AmountGetterFromRegistry::TryGetAmount(const GameItemId& gameItemId) const {
-  const IGameItemAmountGetter* getter = registry.TryGetAmountGetter(gameItemId.Domain());
+  const IGameItemAmountGetter* getter = registry_.TryGetAmountGetter(gameItemId.Domain());
   return getter ? getter->TryGetAmount(gameItemId) : std::nullopt;
 }
 

@@ -11,7 +11,7 @@ class GameItemConsumerRegistry final : public IGameItemConsumerRegistry {
   IGameItemConsumer* TryGetConsumer(const std::string& domainId) const override;
 
  private:
-  std::map<std::string, std::shared_ptr<IGameItemConsumer>> consumersByDomain;
+  std::map<std::string, std::shared_ptr<IGameItemConsumer>> consumersByDomain_;
 };
 
 class IGameItemsAnalyticsReporter {
@@ -23,13 +23,13 @@ class IGameItemsAnalyticsReporter {
 };
 class GameItemsAnalyticsReporter final : public IGameItemsAnalyticsReporter {
  public:
-  explicit GameItemsAnalyticsReporter(IAnalytics& analytics) : analytics(analytics) {}
+  explicit GameItemsAnalyticsReporter(IAnalytics& analytics) : analytics_(analytics) {}
   void ReportPackageDistributed(const GameItemsDistributionPackage& distributionPackage) override;
   void ReportItemNotConsumed(const GameItemsDistributionPackage& distributionPackage,
                              const GameItemAmount& itemAmount) override;
 
  private:
-  IAnalytics& analytics;
+  IAnalytics& analytics_;
 };
 
 struct GameItemsReceivedEvent {
@@ -43,12 +43,12 @@ struct GameItemsReceivedEvent {
 class GameItemsDistributor final : public IGameItemsDistributor {
  public:
   GameItemsDistributor(const IGameItemConsumerRegistry& registry, IGameItemsAnalyticsReporter& reporter)
-      : consumerRegistry(registry), gameItemsAnalyticsReporter(reporter) {}
+      : consumerRegistry_(registry), gameItemsAnalyticsReporter_(reporter) {}
   void Distribute(const GameItemsDistributionPackage& distributionPackage) override;
 
  private:
-  const IGameItemConsumerRegistry& consumerRegistry;
-  IGameItemsAnalyticsReporter& gameItemsAnalyticsReporter;
+  const IGameItemConsumerRegistry& consumerRegistry_;
+  IGameItemsAnalyticsReporter& gameItemsAnalyticsReporter_;
 };
 
 // Modules that still take the older records.
@@ -68,16 +68,16 @@ class ISupportedGameItemsRegistry {
 // What everybody distributes through: gives such modules their items, and the rest to the distributor.
 class LegacyGameItemsDistributor final : public IGameItemsDistributor, public ISupportedGameItemsRegistry {
  public:
-  explicit LegacyGameItemsDistributor(IGameItemsDistributor& distributor) : distributor(distributor) {}
+  explicit LegacyGameItemsDistributor(IGameItemsDistributor& distributor) : distributor_(distributor) {}
   void Distribute(const GameItemsDistributionPackage& distributionPackage) override;
   void RegisterSupportedGameItems(ISupportedGameItems* supportedGameItems) override {
-    allSupportedGameItems.push_back(supportedGameItems);
+    allSupportedGameItems_.push_back(supportedGameItems);
   }
   void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& purchaseInfoDto) override;
 
  private:
-  IGameItemsDistributor& distributor;
-  std::vector<ISupportedGameItems*> allSupportedGameItems;
+  IGameItemsDistributor& distributor_;
+  std::vector<ISupportedGameItems*> allSupportedGameItems_;
 };
 
 struct GameItemsSystem {
@@ -94,23 +94,23 @@ class GameItemAmountGetterRegistry final : public IGameItemAmountGetterRegistry 
  public:
   void Register(std::shared_ptr<IGameItemAmountGetter> amountGetter) override {
     std::string domain = amountGetter->Domain();
-    amountGetterByDomain[domain] = std::move(amountGetter);
+    amountGetterByDomain_[domain] = std::move(amountGetter);
   }
   IGameItemAmountGetter* TryGetAmountGetter(const std::string& domain) const override;
 
  private:
-  std::map<std::string, std::shared_ptr<IGameItemAmountGetter>> amountGetterByDomain;
+  std::map<std::string, std::shared_ptr<IGameItemAmountGetter>> amountGetterByDomain_;
 };
 
 // Of any domain.
 class AmountGetterFromRegistry final : public IGameItemAmountGetter {
  public:
-  explicit AmountGetterFromRegistry(const IGameItemAmountGetterRegistry& registry) : registry(registry) {}
+  explicit AmountGetterFromRegistry(const IGameItemAmountGetterRegistry& registry) : registry_(registry) {}
   std::string Domain() const override { return {}; }
   std::optional<std::int32_t> TryGetAmount(const GameItemId& gameItemId) const override;
 
  private:
-  const IGameItemAmountGetterRegistry& registry;
+  const IGameItemAmountGetterRegistry& registry_;
 };
 
 struct GameItemAmountsSystem {

@@ -29,24 +29,24 @@ class IFreeLivesFlowAvailabilityRegistry {
 class FreeLivesFlowAvailabilityRegistry final : public IFreeLivesFlowAvailabilityRegistry {
  public:
   void RegisterFreeLivesFlowAvailabilityProvider(IFreeLivesFlowAvailability* provider) override {
-    providers.push_back(provider);
+    providers_.push_back(provider);
   }
   const std::vector<IFreeLivesFlowAvailability*>& GetFreeLivesFlowAvailabilityProviders() const override {
-    return providers;
+    return providers_;
   }
 
  private:
-  std::vector<IFreeLivesFlowAvailability*> providers;
+  std::vector<IFreeLivesFlowAvailability*> providers_;
 };
 // All of them must agree.
 class FreeLivesFlowAvailability final : public IFreeLivesFlowAvailability {
  public:
   explicit FreeLivesFlowAvailability(const IFreeLivesFlowAvailabilityRegistry& registry)
-      : freeLivesFlowAvailabilityRegistry(registry) {}
+      : freeLivesFlowAvailabilityRegistry_(registry) {}
   bool CouldBeShown() const override;
 
  private:
-  const IFreeLivesFlowAvailabilityRegistry& freeLivesFlowAvailabilityRegistry;
+  const IFreeLivesFlowAvailabilityRegistry& freeLivesFlowAvailabilityRegistry_;
 };
 
 class IFreeLivesFlow {
@@ -75,13 +75,13 @@ class IAllFreeLivesFlowAvailability {
 };
 class FreeLivesFlowRegistry final : public IFreeLivesFlowRegistry, public IAllFreeLivesFlowAvailability {
  public:
-  void RegisterFreeLivesFlow(IFreeLivesFlow* flow) override { registry.push_back(flow); }
-  const std::vector<IFreeLivesFlow*>& GetAllFreeLivesFlows() const override { return registry; }
+  void RegisterFreeLivesFlow(IFreeLivesFlow* flow) override { registry_.push_back(flow); }
+  const std::vector<IFreeLivesFlow*>& GetAllFreeLivesFlows() const override { return registry_; }
   IFreeLivesFlow* GetFreeLivesFlowByID(const std::string& id) const override;
   std::vector<FreeLivesFlowAvailabilityData> CouldBeShownAllFlows() const override;
 
  private:
-  std::vector<IFreeLivesFlow*> registry;
+  std::vector<IFreeLivesFlow*> registry_;
 };
 
 }  // namespace QuellarModules::Lives

@@ -17,21 +17,21 @@ class LivesGameItemConsumer final : public IGameItemConsumer {
  public:
   static constexpr const char* DOMAIN_ID = "Lives";
   LivesGameItemConsumer(ILives& lives, IUnlimitedLives& unlimitedLives)
-      : lives(lives), unlimitedLives(unlimitedLives) {}
+      : lives_(lives), unlimitedLives_(unlimitedLives) {}
   std::string DomainId() const override { return DOMAIN_ID; }
   bool TryConsumeGameItem(const GameItemAmount& itemAmount, const std::string& descriptionOfOrigin) override {
     if (itemAmount.Id.Item() == "ExtraLives")
-      lives.FillAllLives(descriptionOfOrigin);
+      lives_.FillAllLives(descriptionOfOrigin);
     else if (itemAmount.Id.Item() == "UnlimitedLives")
-      unlimitedLives.Enable({itemAmount.Amount, descriptionOfOrigin, "", ""});
+      unlimitedLives_.Enable({itemAmount.Amount, descriptionOfOrigin, "", ""});
     else
       return false;
     return true;
   }
 
  private:
-  ILives& lives;
-  IUnlimitedLives& unlimitedLives;
+  ILives& lives_;
+  IUnlimitedLives& unlimitedLives_;
 };
 
 class LivesGameItemInfoProvider final : public IGameItemInfoProvider {

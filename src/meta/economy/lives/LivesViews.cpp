@@ -27,8 +27,8 @@ void HasLivesView::Refresh(const HasLivesViewData& data) {
 }
 
 void TimeLeftLabel::Refresh(const TimeLeftLabelData& data) {
-  if (data == lastData) return;
-  lastData = data;
+  if (data == lastData_) return;
+  lastData_ = data;
   auto show = [this](std::string text) { timeCounterLabel->setText(std::move(text)); };
   if (std::int32_t left = data.secondsLeftOfUnlimitedLives; data.hasUnlimitedLives)
     show(fmt::format("{:02}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60));
@@ -39,7 +39,7 @@ void TimeLeftLabel::Refresh(const TimeLeftLabelData& data) {
 }
 
 void UnlimitedLivesDisplay::Refresh(const UnlimitedLivesDisplayData& data) {
-  if (!isEnabled) return;
+  if (!isEnabled_) return;
   unlimitedPivot->object()->setActive(data.hasUnlimitedLives);
   normalPivot->object()->setActive(!data.hasUnlimitedLives);
 }

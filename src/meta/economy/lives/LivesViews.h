@@ -128,20 +128,20 @@ class TimeLeftLabel final : public engine::Component, public QuellarModules::Liv
   Ref<engine::Text> timeCounterLabel;
 
  private:
-  QuellarModules::Lives::TimeLeftLabelData lastData;
+  QuellarModules::Lives::TimeLeftLabelData lastData_;
 };
 class UnlimitedLivesDisplay final : public engine::Component,
                                     public QuellarModules::Lives::IUnlimitedLivesDisplay {
  public:
   void fields(Fields& f) override { f("unlimitedPivot", unlimitedPivot), f("normalPivot", normalPivot); }
   void Refresh(const QuellarModules::Lives::UnlimitedLivesDisplayData& data) override;
-  void Enable() { isEnabled = true; }
-  void Disable() { isEnabled = false; }
+  void Enable() { isEnabled_ = true; }
+  void Disable() { isEnabled_ = false; }
 
   Ref<engine::Place> unlimitedPivot, normalPivot;
 
  private:
-  bool isEnabled = true;
+  bool isEnabled_ = true;
 };
 
 }  // namespace Dunmere::Lives

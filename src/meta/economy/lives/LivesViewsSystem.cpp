@@ -17,7 +17,10 @@ namespace QuellarModules::Lives {
 
 struct LivesInventoryButtonClickedEvent : BasicEvent {
   QuellarAnalytics::RequiredParam<std::int32_t> ItemAmount;
-  void fields(Fields& f) { BasicEvent::fields(f), f("ItemAmount", ItemAmount); }
+  void fields(Fields& f) {
+    BasicEvent::fields(f);
+    f("ItemAmount", ItemAmount);
+  }
 };
 TYPE(LivesInventoryButtonClickedEvent, QuellarAnalytics::EventAttribute("livesInventoryButtonClicked"),
      QuellarAnalytics::EventDescriptionAttribute{"Logged when the user clicks the lives inventory button."},
@@ -38,23 +41,23 @@ class FreeLivesLogger final {
  public:
   FreeLivesLogger(const IFreeLivesFlowRegistry& registry, IBuyLivesAnalyticsReporter& reporter,
                   bool wasFlowManuallyExecuted)
-      : freeLivesFlowRegistry(registry),
-        buyLivesAnalyticsReporter(reporter),
-        wasFlowManuallyExecuted(wasFlowManuallyExecuted) {}
+      : freeLivesFlowRegistry_(registry),
+        buyLivesAnalyticsReporter_(reporter),
+        wasFlowManuallyExecuted_(wasFlowManuallyExecuted) {}
   void LogIfFreeLivesOptionWasShown() {
-    for (IFreeLivesFlow* flow : freeLivesFlowRegistry.GetAllFreeLivesFlows())
+    for (IFreeLivesFlow* flow : freeLivesFlowRegistry_.GetAllFreeLivesFlows())
       if (FreeLivesFlowAvailability(flow->GetFlowAvailabilityRegistry()).CouldBeShown())
-        flow->GetAnalyticsReporter().LogLivesViewWithFreeLivesShown(wasFlowManuallyExecuted);
+        flow->GetAnalyticsReporter().LogLivesViewWithFreeLivesShown(wasFlowManuallyExecuted_);
   }
   void LogFreeLivesClicked(IFreeLivesFlow& flow) {
-    flow.GetAnalyticsReporter().LogLivesViewWithFreeLivesClicked(wasFlowManuallyExecuted);
+    flow.GetAnalyticsReporter().LogLivesViewWithFreeLivesClicked(wasFlowManuallyExecuted_);
   }
-  void LogBuyLivesClicked() { buyLivesAnalyticsReporter.LogBuyLivesButtonClicked(wasFlowManuallyExecuted); }
+  void LogBuyLivesClicked() { buyLivesAnalyticsReporter_.LogBuyLivesButtonClicked(wasFlowManuallyExecuted_); }
 
  private:
-  const IFreeLivesFlowRegistry& freeLivesFlowRegistry;
-  IBuyLivesAnalyticsReporter& buyLivesAnalyticsReporter;
-  const bool wasFlowManuallyExecuted;
+  const IFreeLivesFlowRegistry& freeLivesFlowRegistry_;
+  IBuyLivesAnalyticsReporter& buyLivesAnalyticsReporter_;
+  const bool wasFlowManuallyExecuted_;
 };
 
 // --- buying ------------------------------------------------------------------------------------------------
@@ -62,11 +65,11 @@ class FreeLivesLogger final {
 // Remembers what a purchase changed.
 class InventoryObserver final {
  public:
-  explicit InventoryObserver(IInventoryService& inventory) : inventoryService(inventory) {}
+  explicit InventoryObserver(IInventoryService& inventory) : inventoryService_(inventory) {}
   void Start() {
-    itemsChanged.clear();
-    changed_ = inventoryService.InventoryChanged.add(
-        [this](const ItemChangeInfo& info) { itemsChanged[info.Item] = info.ChangeByAmount; });
+    itemsChanged_.clear();
+    changed_ = inventoryService_.InventoryChanged.add(
+        [this](const ItemChangeInfo& info) { itemsChanged_[info.Item] = info.ChangeByAmount; });
   }
   void Stop() { changed_ = {}; }
   std::int32_t GetCoinsExpended() const { return Changed(InventoryItem::Coin); }
@@ -74,26 +77,26 @@ class InventoryObserver final {
 
  private:
   std::int32_t Changed(const std::string& item) const {
-    auto found = itemsChanged.find(item);
-    return found == itemsChanged.end() ? 0 : found->second;
+    auto found = itemsChanged_.find(item);
+    return found == itemsChanged_.end() ? 0 : found->second;
   }
-  IInventoryService& inventoryService;
-  std::map<std::string, std::int32_t> itemsChanged;
+  IInventoryService& inventoryService_;
+  std::map<std::string, std::int32_t> itemsChanged_;
   engine::ScopedToken changed_;
 };
 class LivesPurchaserWithInventoryObserver final : public ILivesPurchaser {
  public:
   LivesPurchaserWithInventoryObserver(InventoryObserver& observer, ILivesPurchaser& decoratee)
-      : inventoryObserver(observer), decoratee(decoratee) {}
+      : inventoryObserver_(observer), decoratee_(decoratee) {}
   Step TryBuyLives(EnumeratorResult<PurchaseResult> result) override {
-    inventoryObserver.Start();
-    co_yield Fiber::OnExit{[observer = &inventoryObserver] { observer->Stop(); }};
-    co_yield decoratee.TryBuyLives(result);
+    inventoryObserver_.Start();
+    co_yield Fiber::OnExit{[observer = &inventoryObserver_] { observer->Stop(); }};
+    co_yield decoratee_.TryBuyLives(result);
   }
 
  private:
-  InventoryObserver& inventoryObserver;
-  ILivesPurchaser& decoratee;
+  InventoryObserver& inventoryObserver_;
+  ILivesPurchaser& decoratee_;
 };
 
 // --- the views -------------------------------------------------------------------------------------------
@@ -127,15 +130,18 @@ class LivesViewController : public ILivesViewController {
     Refresh();
     services.viewPresentation.ShowView(view);
     freeLivesLogger->LogIfFreeLivesOptionWasShown();
-    while (isRunning && object_) co_yield nullptr;
+    while (isRunning_ && object_) co_yield nullptr;
   }
 
  protected:
   virtual void Refresh() = 0;
-  virtual void Release() { Fiber::TerminateIfAble(freeLivesFlowFiber), subscriptions_.clear(); }
+  virtual void Release() {
+    Fiber::TerminateIfAble(freeLivesFlowFiber_);
+    subscriptions_.clear();
+  }
   void Finish() {
-    if (!isRunning) return;
-    isRunning = false;
+    if (!isRunning_) return;
+    isRunning_ = false;
     Release();
     if (object_) services.viewPresentation.CloseAndDestroyView(view, true);
   }
@@ -147,7 +153,7 @@ class LivesViewController : public ILivesViewController {
     IFreeLivesFlow* flow = services.freeLivesFlowRegistry.GetFreeLivesFlowByID(id);
     if (!flow) return;
     freeLivesLogger->LogFreeLivesClicked(*flow);
-    freeLivesFlowFiber->Start(RunFreeLivesFlow(*flow));
+    freeLivesFlowFiber_->Start(RunFreeLivesFlow(*flow));
   }
 
   Services& services;
@@ -161,8 +167,8 @@ class LivesViewController : public ILivesViewController {
     dismiss ? Finish() : Refresh();
   }
   engine::Ref<engine::Object> object_;
-  bool isRunning = true;
-  std::shared_ptr<Fiber> freeLivesFlowFiber = Fiber::Create();
+  bool isRunning_ = true;
+  std::shared_ptr<Fiber> freeLivesFlowFiber_ = Fiber::Create();
   std::vector<engine::ScopedToken> subscriptions_;
 };
 
@@ -188,7 +194,7 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
   OutOfLivesViewController(Services& services, std::shared_ptr<FreeLivesLogger> logger, IOutOfLivesView* view)
       : LivesViewController(services, std::move(logger), view) {
     Listen(services.accountLoginHandler.LivesRefilled, [this](LivesRefilledData refilled) {
-      waitForViewFiber->Start(ShowRefilledWhenOnTop(refilled.livesFilledUpByLoggingIn));
+      waitForViewFiber_->Start(ShowRefilledWhenOnTop(refilled.livesFilledUpByLoggingIn));
     });
     Listen(view->ShouldClose(), [this] { Finish(); });
     Listen(view->FreeLivesClicked, [this](const std::string& id) { OnFreeLivesClicked(id); });
@@ -200,7 +206,8 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
   void Refresh() override { view->Refresh(Collect()); }
   void Release() override {
     LivesViewController::Release();
-    Fiber::TerminateIfAble(waitForViewFiber), Fiber::TerminateIfAble(purchaseFiber);
+    Fiber::TerminateIfAble(waitForViewFiber_);
+    Fiber::TerminateIfAble(purchaseFiber_);
   }
   OutOfLivesViewData Collect() const {
     OutOfLivesViewData data;
@@ -215,18 +222,18 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
 
   // One purchase at a time: a second press would cut off the first between payment and lives.
   void OnBuyLivesClicked() {
-    if (!services.lives.IsOutOfLives() || !purchaseFiber->IsTerminated()) return;
+    if (!services.lives.IsOutOfLives() || !purchaseFiber_->IsTerminated()) return;
     freeLivesLogger->LogBuyLivesClicked();
-    purchaseFiber->Start(Buy());
+    purchaseFiber_->Start(Buy());
   }
   Step Buy() {
     EnumeratorResult<PurchaseResult> result;
-    co_yield purchaser.TryBuyLives(result);
+    co_yield purchaser_.TryBuyLives(result);
     if (!result.value().Success) co_return;
     OutOfLivesViewData data = Collect();
     data.hasBoughtLives = true;
-    data.livesFilledUp = observer.GetLivesFilledUp();
-    data.coinsExpended = observer.GetCoinsExpended();
+    data.livesFilledUp = observer_.GetLivesFilledUp();
+    data.coinsExpended = observer_.GetCoinsExpended();
     view->Refresh(data);
     Finish();  // and with it this fiber
   }
@@ -238,27 +245,27 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
     view->Refresh(data);
   }
 
-  InventoryObserver observer{services.inventoryService};
-  LivesPurchaserWithInventoryObserver purchaser{observer, services.livesPurchaser};
-  std::shared_ptr<Fiber> waitForViewFiber = Fiber::Create(), purchaseFiber = Fiber::Create();
+  InventoryObserver observer_{services.inventoryService};
+  LivesPurchaserWithInventoryObserver purchaser_{observer_, services.livesPurchaser};
+  std::shared_ptr<Fiber> waitForViewFiber_ = Fiber::Create(), purchaseFiber_ = Fiber::Create();
 };
 
 class LivesViewControllerFactory final : public ILivesViewControllerFactory {
  public:
   LivesViewControllerFactory(Services& services, std::shared_ptr<FreeLivesLogger> logger)
-      : services(services), freeLivesLogger(std::move(logger)) {}
+      : services_(services), freeLivesLogger_(std::move(logger)) {}
   std::shared_ptr<ILivesViewController> CreateLivesViewController() override {
-    if (!services.lives.IsOutOfLives())
+    if (!services_.lives.IsOutOfLives())
       return std::make_shared<HasLivesViewController>(
-          services, freeLivesLogger, AssetModels::Create<IHasLivesView>("Lives/HasLivesView"));
+          services_, freeLivesLogger_, AssetModels::Create<IHasLivesView>("Lives/HasLivesView"));
     auto* view = AssetModels::Create<IOutOfLivesView>("Lives/OutOfLivesView");
-    services.viewInitializer.InitializeView(view);
-    return std::make_shared<OutOfLivesViewController>(services, freeLivesLogger, view);
+    services_.viewInitializer.InitializeView(view);
+    return std::make_shared<OutOfLivesViewController>(services_, freeLivesLogger_, view);
   }
 
  private:
-  Services& services;
-  std::shared_ptr<FreeLivesLogger> freeLivesLogger;
+  Services& services_;
+  std::shared_ptr<FreeLivesLogger> freeLivesLogger_;
 };
 
 // --- widgets ---------------------------------------------------------------------------------------------
@@ -268,11 +275,11 @@ class LivesButtonController final : public ComponentLifecycleHandler<ILivesButto
   LivesButtonController(IAnalytics& analytics, std::unique_ptr<ILivesViewControllerFactory> factory,
                         IViewLayerQuery& viewLayerQuery, const ILives& lives)
       : ComponentLifecycleHandler(InitializationTiming::Creation),
-        analytics(analytics),
-        livesViewControllerFactory(std::move(factory)),
-        viewLayerQuery(viewLayerQuery),
-        lives(lives) {}
-  ~LivesButtonController() override { Fiber::TerminateIfAble(viewFiber); }
+        analytics_(analytics),
+        livesViewControllerFactory_(std::move(factory)),
+        viewLayerQuery_(viewLayerQuery),
+        lives_(lives) {}
+  ~LivesButtonController() override { Fiber::TerminateIfAble(viewFiber_); }
   void InitializeComponent(ILivesButton* button) override {
     button->Clicked().add([this] { OnClicked(); });
   }
@@ -280,19 +287,19 @@ class LivesButtonController final : public ComponentLifecycleHandler<ILivesButto
  private:
   void OnClicked() {
     LivesInventoryButtonClickedEvent event;
-    event.ItemAmount = lives.GetLivesCount();
-    analytics.LogEvent(event);
-    IView* top = viewLayerQuery.TopView();
+    event.ItemAmount = lives_.GetLivesCount();
+    analytics_.LogEvent(event);
+    IView* top = viewLayerQuery_.TopView();
     if (dynamic_cast<IOutOfLivesView*>(top) || dynamic_cast<IHasLivesView*>(top)) return;
-    viewFiber->Start(Show(livesViewControllerFactory->CreateLivesViewController()));
+    viewFiber_->Start(Show(livesViewControllerFactory_->CreateLivesViewController()));
   }
   static Step Show(std::shared_ptr<ILivesViewController> controller) { co_yield controller->ShowView(); }
 
-  IAnalytics& analytics;
-  std::unique_ptr<ILivesViewControllerFactory> livesViewControllerFactory;
-  IViewLayerQuery& viewLayerQuery;
-  const ILives& lives;
-  std::shared_ptr<Fiber> viewFiber = Fiber::Create();
+  IAnalytics& analytics_;
+  std::unique_ptr<ILivesViewControllerFactory> livesViewControllerFactory_;
+  IViewLayerQuery& viewLayerQuery_;
+  const ILives& lives_;
+  std::shared_ptr<Fiber> viewFiber_ = Fiber::Create();
 };
 
 // Gives every such widget what it shows, in each frame of its life.
@@ -327,39 +334,39 @@ class LivesAddedAnimatorLifecycleHandler final : public ComponentLifecycleHandle
  public:
   LivesAddedAnimatorLifecycleHandler(ILivesAddedProvider& provider, ILivesRegeneration& regeneration)
       : ComponentLifecycleHandler(InitializationTiming::Creation),
-        livesAddedProvider(provider),
-        livesRegeneration(regeneration) {}
+        livesAddedProvider_(provider),
+        livesRegeneration_(regeneration) {}
   void InitializeComponent(ILivesAddedAnimator* animator) override {
-    controllers[animator] = {
-        livesRegeneration.LifeRegenerated.add([animator] { animator->Run(); }),
-        livesAddedProvider.LivesAdded.add(
+    controllers_[animator] = {
+        livesRegeneration_.LifeRegenerated.add([animator] { animator->Run(); }),
+        livesAddedProvider_.LivesAdded.add(
             [animator](const std::string& item, std::int32_t before, std::int32_t after) {
               if (item == InventoryItem::Life && before < after) animator->Run();
             })};
   }
-  void TeardownComponent(ILivesAddedAnimator* animator) override { controllers.erase(animator); }
+  void TeardownComponent(ILivesAddedAnimator* animator) override { controllers_.erase(animator); }
 
  private:
-  ILivesAddedProvider& livesAddedProvider;
-  ILivesRegeneration& livesRegeneration;
-  std::map<ILivesAddedAnimator*, std::pair<engine::ScopedToken, engine::ScopedToken>> controllers;
+  ILivesAddedProvider& livesAddedProvider_;
+  ILivesRegeneration& livesRegeneration_;
+  std::map<ILivesAddedAnimator*, std::pair<engine::ScopedToken, engine::ScopedToken>> controllers_;
 };
 class UnlimitedLivesAddedAnimatorLifecycleHandler final
     : public ComponentLifecycleHandler<IUnlimitedLivesAddedAnimator> {
  public:
   explicit UnlimitedLivesAddedAnimatorLifecycleHandler(ILivesAddedProvider& provider)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), livesAddedProvider(provider) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), livesAddedProvider_(provider) {}
   void InitializeComponent(IUnlimitedLivesAddedAnimator* animator) override {
-    controllers[animator] =
-        livesAddedProvider.LivesAdded.add([animator](const std::string& item, std::int32_t, std::int32_t) {
+    controllers_[animator] =
+        livesAddedProvider_.LivesAdded.add([animator](const std::string& item, std::int32_t, std::int32_t) {
           if (item == InventoryItem::UnlimitedLives) animator->Run();
         });
   }
-  void TeardownComponent(IUnlimitedLivesAddedAnimator* animator) override { controllers.erase(animator); }
+  void TeardownComponent(IUnlimitedLivesAddedAnimator* animator) override { controllers_.erase(animator); }
 
  private:
-  ILivesAddedProvider& livesAddedProvider;
-  std::map<IUnlimitedLivesAddedAnimator*, engine::ScopedToken> controllers;
+  ILivesAddedProvider& livesAddedProvider_;
+  std::map<IUnlimitedLivesAddedAnimator*, engine::ScopedToken> controllers_;
 };
 
 struct Parts {

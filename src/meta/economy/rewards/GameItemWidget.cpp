@@ -10,7 +10,7 @@ engine::RectPlace* GameItemWidget::Anchor() const {
 }
 
 engine::RectPlace* GameItemVisualsFactory::TryCreateVisuals(const GameItemId& gameItemId) {
-  for (const auto& factory : registry.Factories())
+  for (const auto& factory : registry_.Factories())
     if (engine::RectPlace* visuals = factory->TryCreateVisuals(gameItemId)) return visuals;
   return nullptr;
 }
@@ -23,7 +23,7 @@ void GameItemWidgetHandler::InitializeComponent(IGameItemWidget* widget) {
 void GameItemWidgetHandler::Update(IGameItemWidget& widget) {
   engine::RectPlace* anchor = widget.Anchor();
   if (!anchor) return;  // authored without
-  engine::RectPlace* visuals = visualsFactory.TryCreateVisuals(widget.Item());
+  engine::RectPlace* visuals = visualsFactory_.TryCreateVisuals(widget.Item());
   anchor->object()->setActive(visuals != nullptr);
   if (!visuals) return;
   visuals->setParent(anchor);

@@ -20,7 +20,10 @@ class GameItemWidget final : public engine::Component, public IGameItemWidget {
  public:
   void fields(Fields& f) override { f("item", item); }
   ::GameItemId Item() const override { return item; }
-  void SetItem(::GameItemId id) { item = std::move(id), ItemChanged(); }
+  void SetItem(::GameItemId id) {
+    item = std::move(id);
+    ItemChanged();
+  }
   engine::RectPlace* Anchor() const override;
 
   ::GameItemId item;
@@ -29,35 +32,35 @@ class GameItemWidget final : public engine::Component, public IGameItemWidget {
 class GameItemVisualsFactoryRegistry final : public IGameItemVisualsFactoryRegistry {
  public:
   const std::vector<std::shared_ptr<IGameItemVisualsFactory>>& Factories() const override {
-    return factories;
+    return factories_;
   }
   void Register(std::shared_ptr<IGameItemVisualsFactory> factory) override {
-    factories.push_back(std::move(factory));
+    factories_.push_back(std::move(factory));
   }
 
  private:
-  std::vector<std::shared_ptr<IGameItemVisualsFactory>> factories;
+  std::vector<std::shared_ptr<IGameItemVisualsFactory>> factories_;
 };
 
 // Asks all registered factories.
 class GameItemVisualsFactory final : public IGameItemVisualsFactory {
  public:
-  explicit GameItemVisualsFactory(const IGameItemVisualsFactoryRegistry& registry) : registry(registry) {}
+  explicit GameItemVisualsFactory(const IGameItemVisualsFactoryRegistry& registry) : registry_(registry) {}
   engine::RectPlace* TryCreateVisuals(const GameItemId& gameItemId) override;
 
  private:
-  const IGameItemVisualsFactoryRegistry& registry;
+  const IGameItemVisualsFactoryRegistry& registry_;
 };
 
 class GameItemWidgetHandler final : public ComponentLifecycleHandler<IGameItemWidget> {
  public:
   explicit GameItemWidgetHandler(IGameItemVisualsFactory& visualsFactory)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), visualsFactory(visualsFactory) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), visualsFactory_(visualsFactory) {}
   void InitializeComponent(IGameItemWidget* widget) override;
 
  private:
   void Update(IGameItemWidget& widget);
-  IGameItemVisualsFactory& visualsFactory;
+  IGameItemVisualsFactory& visualsFactory_;
 };
 
 struct GameItemsVisualsSystem {

@@ -16,37 +16,38 @@ TYPE(PresentsRewardPackage, JsonId{"PresentsRewardPackage"})
 class PresentVisuals final : public engine::Component, public VisualRewards::IVisualReward {
  public:
   void fields(Fields& f) override {
-    f("skeletonGraphic", skeletonGraphic), f("appearAnimation", appearAnimation),
-        f("jumpAnimation", jumpAnimation), f("openAnimation", openAnimation), f("openDuration", openDuration);
+    f("skeletonGraphic", skeletonGraphic_), f("appearAnimation", appearAnimation_),
+        f("jumpAnimation", jumpAnimation_), f("openAnimation", openAnimation_),
+        f("openDuration", openDuration_);
   }
   void SetStyle(PresentStyle style) {
-    skeletonGraphic->setSkin(style == PresentStyle::Default ? "Default" : std::to_string(int(style)));
+    skeletonGraphic_->setSkin(style == PresentStyle::Default ? "Default" : std::to_string(int(style)));
   }
   Step ReadyToOpen() override {
-    skeletonGraphic->set(0, appearAnimation, false);
-    skeletonGraphic->queue(0, jumpAnimation, true);
+    skeletonGraphic_->set(0, appearAnimation_, false);
+    skeletonGraphic_->queue(0, jumpAnimation_, true);
     co_return;
   }
   Step Open() override {
-    skeletonGraphic->set(0, openAnimation, false);
-    co_yield FiberHelper::Wait(openDuration);
+    skeletonGraphic_->set(0, openAnimation_, false);
+    co_yield FiberHelper::Wait(openDuration_);
   }
 
  private:
-  engine::Ref<engine::SkeletalGraphic> skeletonGraphic;
-  std::string appearAnimation, jumpAnimation, openAnimation;
-  float openDuration = 0;
+  engine::Ref<engine::SkeletalGraphic> skeletonGraphic_;
+  std::string appearAnimation_, jumpAnimation_, openAnimation_;
+  float openDuration_ = 0;
 };
 TYPE(PresentVisuals)
 
 class RewardPackageIconProvider final : public VisualRewards::IRewardPackageIconProvider {
  public:
-  explicit RewardPackageIconProvider(IRewardIconFactory& icons) : rewardIconFactory(icons) {}
+  explicit RewardPackageIconProvider(IRewardIconFactory& icons) : rewardIconFactory_(icons) {}
   const std::type_info& RewardPackageType() const override { return typeid(PresentsRewardPackage); }
   RectPlace* CreateIcon(const RewardPackage& rewardPackage) override {
     const auto& items = rewardPackage.GameItemsPackage->Items;
     if (items.size() == 1 && items.front().Id.Domain() == "Inventory")
-      if (RectPlace* icon = rewardIconFactory.TryCreateIcon(RewardIconContext::Default, items.front()))
+      if (RectPlace* icon = rewardIconFactory_.TryCreateIcon(RewardIconContext::Default, items.front()))
         return icon;
     auto* present = AssetModels::Create<PresentVisuals>("RewardsPresents/Present");
     present->SetStyle(static_cast<const PresentsRewardPackage&>(rewardPackage).Style);
@@ -54,7 +55,7 @@ class RewardPackageIconProvider final : public VisualRewards::IRewardPackageIcon
   }
 
  private:
-  IRewardIconFactory& rewardIconFactory;
+  IRewardIconFactory& rewardIconFactory_;
 };
 
 struct RewardsPresentsSystem {

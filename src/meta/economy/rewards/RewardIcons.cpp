@@ -12,16 +12,16 @@ TYPE(RewardIconDatabase)
 // A place on screen where won items land, other than their counter.
 class RewardTransactionTarget final : public engine::Component, public IRewardTransactionTarget {
  public:
-  void fields(Fields& f) override { f("gameItemId", gameItemId), f("inventoryWidget", inventoryWidget); }
-  ::GameItemId GameItemId() const override { return gameItemId; }
+  void fields(Fields& f) override { f("gameItemId", gameItemId_), f("inventoryWidget", inventoryWidget_); }
+  ::GameItemId GameItemId() const override { return gameItemId_; }
   engine::RectPlace* RectTransform() const override { return object()->rect(); }
   void SetAmount(std::int32_t amount) override {
-    if (inventoryWidget) inventoryWidget->SetAmount(amount);
+    if (inventoryWidget_) inventoryWidget_->SetAmount(amount);
   }
 
  private:
-  ::GameItemId gameItemId;
-  Ref<Larkspire::ClientInventory::InventoryWidget> inventoryWidget;
+  ::GameItemId gameItemId_;
+  Ref<Larkspire::ClientInventory::InventoryWidget> inventoryWidget_;
 };
 TYPE(RewardTransactionTarget)
 

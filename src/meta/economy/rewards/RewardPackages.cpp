@@ -21,10 +21,10 @@ void RewardPackageWidgetController::InitializeComponent(IRewardPackageWidget* wi
 }
 
 void RewardPackageWidgetController::Clear(IRewardPackageWidget* widget) {
-  auto found = instantiated.find(widget);
-  if (found == instantiated.end()) return;
+  auto found = instantiated_.find(widget);
+  if (found == instantiated_.end()) return;
   if (found->second) engine::destroy(found->second.get());
-  instantiated.erase(found);
+  instantiated_.erase(found);
 }
 
 void RewardPackageWidgetController::Refresh(IRewardPackageWidget* widget) {
@@ -32,7 +32,7 @@ void RewardPackageWidgetController::Refresh(IRewardPackageWidget* widget) {
   RectPlace* anchor = widget->Anchor();
   if (!anchor) return;  // authored without
   auto package = widget->GetRewardPackage();
-  RectPlace* icon = package ? packageIconFactory.TryCreateIcon(*package) : nullptr;
+  RectPlace* icon = package ? packageIconFactory_.TryCreateIcon(*package) : nullptr;
   anchor->object()->setActive(icon != nullptr);
   if (!icon) return;
   icon->setParent(anchor);
@@ -41,7 +41,7 @@ void RewardPackageWidgetController::Refresh(IRewardPackageWidget* widget) {
   icon->setScale(1);
   icon->setEuler({});
   icon->stretch();
-  instantiated[widget] = icon->object();
+  instantiated_[widget] = icon->object();
 }
 
 // --- what is in them -------------------------------------------------------------------------------------
@@ -50,53 +50,54 @@ class RewardPackageContentWidgetController final {
  public:
   RewardPackageContentWidgetController(RewardPackageContentWidget& widget, IAssetModel& assetModel,
                                        IRewardIconFactory& rewardIconFactory)
-      : widget(widget), assetModel(assetModel), rewardIconFactory(rewardIconFactory) {
+      : widget_(widget), assetModel_(assetModel), rewardIconFactory_(rewardIconFactory) {
     clicked_ = widget.Clicked.add([this] { OnClicked(); });
   }
   ~RewardPackageContentWidgetController() {
-    Fiber::TerminateIfAble(animationFiber);
+    Fiber::TerminateIfAble(animationFiber_);
     RemovePopup();
   }
   void Close() {
-    isOpen = false;
+    isOpen_ = false;
     Refresh();
   }
 
  private:
   void OnClicked() {
-    auto package = widget.rewardPackage ? widget.rewardPackage->GetRewardPackage() : nullptr;
+    auto package = widget_.rewardPackage ? widget_.rewardPackage->GetRewardPackage() : nullptr;
     const bool several = package && package->GameItemsPackage && package->GameItemsPackage->Items.size() > 1;
-    if (!several || isOpen || !animationFiber->IsTerminated()) return;
-    isOpen = true;
+    if (!several || isOpen_ || !animationFiber_->IsTerminated()) return;
+    isOpen_ = true;
     Refresh();
   }
-  void Refresh() { animationFiber->Start(isOpen ? AnimateOpen() : AnimateClose()); }
+  void Refresh() { animationFiber_->Start(isOpen_ ? AnimateOpen() : AnimateClose()); }
 
   Step AnimateOpen() {
-    popup = assetModel.CreatePackageContentWidgetPopup();
-    popupObject_ = dynamic_cast<engine::Component*>(popup)->object();
-    for (const GameItemAmount& item : widget.rewardPackage->GetRewardPackage()->GameItemsPackage->Items)
-      if (RectPlace* icon = rewardIconFactory.TryCreateIcon(RewardIconContext::Default, item))
-        popup->AddReward(icon);
-    popup->Attach(widget.pivot.get(), widget.placement);
-    co_yield popup->Open();
+    popup_ = assetModel_.CreatePackageContentWidgetPopup();
+    popupObject_ = dynamic_cast<engine::Component*>(popup_)->object();
+    for (const GameItemAmount& item : widget_.rewardPackage->GetRewardPackage()->GameItemsPackage->Items)
+      if (RectPlace* icon = rewardIconFactory_.TryCreateIcon(RewardIconContext::Default, item))
+        popup_->AddReward(icon);
+    popup_->Attach(widget_.pivot.get(), widget_.placement);
+    co_yield popup_->Open();
   }
   Step AnimateClose() {
     if (!popupObject_) co_return;
     co_yield Fiber::OnExit{[this] { RemovePopup(); }};
-    co_yield popup->Close();
+    co_yield popup_->Close();
   }
   void RemovePopup() {
-    if (popupObject_) popup->Remove();
-    popup = nullptr, popupObject_ = nullptr;
+    if (popupObject_) popup_->Remove();
+    popup_ = nullptr;
+    popupObject_ = nullptr;
   }
 
-  RewardPackageContentWidget& widget;
-  IAssetModel& assetModel;
-  IRewardIconFactory& rewardIconFactory;
-  std::shared_ptr<Fiber> animationFiber = Fiber::Create();
-  bool isOpen = false;
-  IRewardPackageContentWidgetPopup* popup = nullptr;
+  RewardPackageContentWidget& widget_;
+  IAssetModel& assetModel_;
+  IRewardIconFactory& rewardIconFactory_;
+  std::shared_ptr<Fiber> animationFiber_ = Fiber::Create();
+  bool isOpen_ = false;
+  IRewardPackageContentWidgetPopup* popup_ = nullptr;
   Ref<Object> popupObject_;
   engine::ScopedToken clicked_;
 };
@@ -104,24 +105,24 @@ class RewardPackageContentWidgetController final {
 RewardPackageContentWidgetHandler::RewardPackageContentWidgetHandler(IAssetModel& assetModel,
                                                                      IRewardIconFactory& rewardIconFactory)
     : ComponentLifecycleHandler(InitializationTiming::Creation),
-      assetModel(assetModel),
-      rewardIconFactory(rewardIconFactory) {}
+      assetModel_(assetModel),
+      rewardIconFactory_(rewardIconFactory) {}
 RewardPackageContentWidgetHandler::~RewardPackageContentWidgetHandler() {
-  Fiber::TerminateIfAble(touchDownDetectorFiber);
+  Fiber::TerminateIfAble(touchDownDetectorFiber_);
 }
 
 void RewardPackageContentWidgetHandler::InitializeComponent(RewardPackageContentWidget* widget) {
-  controllers[widget] =
-      std::make_unique<RewardPackageContentWidgetController>(*widget, assetModel, rewardIconFactory);
-  if (controllers.size() == 1) touchDownDetectorFiber->Start(DetectTouchDown());
+  controllers_[widget] =
+      std::make_unique<RewardPackageContentWidgetController>(*widget, assetModel_, rewardIconFactory_);
+  if (controllers_.size() == 1) touchDownDetectorFiber_->Start(DetectTouchDown());
 }
 void RewardPackageContentWidgetHandler::TeardownComponent(RewardPackageContentWidget* widget) {
-  if (controllers.erase(widget) && controllers.empty()) Fiber::TerminateIfAble(touchDownDetectorFiber);
+  if (controllers_.erase(widget) && controllers_.empty()) Fiber::TerminateIfAble(touchDownDetectorFiber_);
 }
 Step RewardPackageContentWidgetHandler::DetectTouchDown() {
   for (;;) {
     if (engine::input::primaryWentDown())
-      for (auto& [widget, controller] : controllers) controller->Close();
+      for (auto& [widget, controller] : controllers_) controller->Close();
     co_yield nullptr;
   }
 }

@@ -8,15 +8,15 @@ namespace QuellarModules::VisualRewards {
 class RewardPackageWidgetController final : public ComponentLifecycleHandler<IRewardPackageWidget> {
  public:
   explicit RewardPackageWidgetController(IRewardPackageIconFactory& factory)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), packageIconFactory(factory) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), packageIconFactory_(factory) {}
   void InitializeComponent(IRewardPackageWidget* widget) override;
   void TeardownComponent(IRewardPackageWidget* widget) override { Clear(widget); }
 
  private:
   void Refresh(IRewardPackageWidget* widget);
   void Clear(IRewardPackageWidget* widget);
-  IRewardPackageIconFactory& packageIconFactory;
-  std::map<IRewardPackageWidget*, Ref<Object>> instantiated;
+  IRewardPackageIconFactory& packageIconFactory_;
+  std::map<IRewardPackageWidget*, Ref<Object>> instantiated_;
 };
 
 class RewardPackageContentWidgetController;
@@ -30,10 +30,10 @@ class RewardPackageContentWidgetHandler final : public ComponentLifecycleHandler
 
  private:
   Step DetectTouchDown();
-  std::map<RewardPackageContentWidget*, std::unique_ptr<RewardPackageContentWidgetController>> controllers;
-  IAssetModel& assetModel;
-  IRewardIconFactory& rewardIconFactory;
-  std::shared_ptr<Fiber> touchDownDetectorFiber = Fiber::Create();
+  std::map<RewardPackageContentWidget*, std::unique_ptr<RewardPackageContentWidgetController>> controllers_;
+  IAssetModel& assetModel_;
+  IRewardIconFactory& rewardIconFactory_;
+  std::shared_ptr<Fiber> touchDownDetectorFiber_ = Fiber::Create();
 };
 
 }  // namespace QuellarModules::VisualRewards

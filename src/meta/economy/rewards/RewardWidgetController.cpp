@@ -24,7 +24,8 @@ float PivotScaler::GetScale(engine::Vec2 source, engine::Vec2 destination) {
 void PivotScaler::late() {
   const engine::Vec2 content = destRect->size();
   if (seen_ == sourceRect->version() && content.x == fitted_.x && content.y == fitted_.y) return;
-  seen_ = sourceRect->version(), fitted_ = content;
+  seen_ = sourceRect->version();
+  fitted_ = content;
   if (content.x > 0 && content.y > 0) pivot->setScale(GetScale(sourceRect->size(), content));
 }
 
@@ -42,43 +43,43 @@ RewardWidgetController::Target::Target(IRewardTransactionTarget* target)
 }
 
 RewardWidgetController::Target* RewardWidgetController::TargetFor(const ::GameItemId& id) {
-  for (Target& target : transactionTargets)
+  for (Target& target : transactionTargets_)
     if (target.id == id) return &target;
   return nullptr;
 }
 
 void RewardWidgetController::Initialize(Place* anchor, std::vector<IRewardTransactionTarget*> targets) {
-  if (widget) return;
-  transactionTargets.assign(targets.begin(), targets.end());
-  widget = assets.CreateRewardWidget();
-  widget->AnchorWidget(anchor);
-  root_ = widget->Root()->object();
-  for (const VisualRewardItem& item : reward->Items)
+  if (widget_) return;
+  transactionTargets_.assign(targets.begin(), targets.end());
+  widget_ = assets_.CreateRewardWidget();
+  widget_->AnchorWidget(anchor);
+  root_ = widget_->Root()->object();
+  for (const VisualRewardItem& item : reward_->Items)
     if (Target* target = TargetFor(item.ItemAmount.Id)) {
       if (auto* lifetime = dynamic_cast<IRewardTransactionTargetLifetime*>(target->target))
         lifetime->Started(item.StartAmount, item.EndAmount);
       target->target->SetAmount(item.StartAmount);
     }
-  widget->SetupVisualRewards(*reward);
+  widget_->SetupVisualRewards(*reward_);
   CreateIcons();
-  widget->ItemAnchor()->object()->setActive(false);
+  widget_->ItemAnchor()->object()->setActive(false);
 }
 
 // The last one flies first.
 void RewardWidgetController::CreateIcons() {
   constexpr float between = 0.15f, piecesOfOneItem = 0.4f;
-  float delay = float(int(reward->Items.size()) - 1) * between;
-  for (const VisualRewardItem& item : reward->Items) {
-    RectPlace* icon = iconFactory.TryCreateIcon(RewardIconContext::Collect, item.ItemAmount);
+  float delay = float(int(reward_->Items.size()) - 1) * between;
+  for (const VisualRewardItem& item : reward_->Items) {
+    RectPlace* icon = iconFactory_.TryCreateIcon(RewardIconContext::Collect, item.ItemAmount);
     if (!icon) continue;
-    icon->setParent(widget->ItemAnchor());
-    icon->object()->setLayer(widget->ItemAnchor()->object()->layer(), true);
+    icon->setParent(widget_->ItemAnchor());
+    icon->object()->setLayer(widget_->ItemAnchor()->object()->layer(), true);
     icon->setPosition({});
     icon->setScale(1);
     icon->setEuler({});
     Target* target = TargetFor(item.ItemAmount.Id);
     if (!target) target = TargetFor(::GameItemId::Empty);
-    if (auto* effect = target ? effects.TryGetEffect(item.ItemAmount.Id) : nullptr) {
+    if (auto* effect = target ? effects_.TryGetEffect(item.ItemAmount.Id) : nullptr) {
       GameItemTransactionData data;
       data.Delay = delay;
       data.Effect = effect;
@@ -89,48 +90,49 @@ void RewardWidgetController::CreateIcons() {
       data.EffectEnded = [this, alive = std::weak_ptr(alive_), id = item.ItemAmount.Id] {
         if (!alive.expired()) RewardIconEffectEnded(id);
       };
-      data.StartValue = item.StartAmount, data.EndValue = item.EndAmount;
+      data.StartValue = item.StartAmount;
+      data.EndValue = item.EndAmount;
       data.ItemId = item.ItemAmount.Id;
       auto* pictured = icon->object()->get<RewardIcon>();
       data.SpawnLocation = pictured ? pictured->itemWidget->object()->rect() : icon;
       data.Target = target->target;
       data.TargetLocation = target->place;
-      if (parentView) data.ParentView = parentView->gameObject();
+      if (parentView_) data.ParentView = parentView_->gameObject();
       for (GameItemTransactionData& piece : data.Split(5, piecesOfOneItem))
-        runnerData->Effects.push_back(std::make_shared<GameItemTransactionData>(std::move(piece)));
+        runnerData_->Effects.push_back(std::make_shared<GameItemTransactionData>(std::move(piece)));
     }
     delay -= between;
   }
 }
 
 void RewardWidgetController::CheckWidget() const {
-  if (!widget)
+  if (!widget_)
     throw engine::Error("No IRewardWidget was found. Call Initialize through the IRewardWidgetController.");
 }
 void RewardWidgetController::HidePackage() {
-  if (root_) widget->HideRewardPackage();
+  if (root_) widget_->HideRewardPackage();
 }
 void RewardWidgetController::ShowItems() {
-  if (root_) widget->ItemAnchor()->object()->setActive(true);
+  if (root_) widget_->ItemAnchor()->object()->setActive(true);
 }
 
 Step RewardWidgetController::RunOpenFlow(IRewardStateReader* stateReader) {
   CheckWidget();
-  co_yield runRewards(widget->Root(), &IVisualReward::ReadyToOpen);
+  co_yield runRewards(widget_->Root(), &IVisualReward::ReadyToOpen);
   while (root_ && stateReader->State() != RewardState::Open) co_yield nullptr;
   co_yield RunOpen();
 }
 Step RewardWidgetController::RunOpen() {
   if (!root_) co_return;
-  co_yield runRewards(widget->Root(), &IVisualReward::Open);
+  co_yield runRewards(widget_->Root(), &IVisualReward::Open);
   ShowItems();
 }
 Step RewardWidgetController::RunClaimFlow() {
   CheckWidget();
   ShowItems();
-  auto runner = runners.CreateRunner();
-  co_yield runner->Run(runnerData);
-  for (const VisualRewardItem& item : reward->Items)
+  auto runner = runners_.CreateRunner();
+  co_yield runner->Run(runnerData_);
+  for (const VisualRewardItem& item : reward_->Items)
     if (Target* target = TargetFor(item.ItemAmount.Id); target && target->place)
       if (auto* lifetime = dynamic_cast<IRewardTransactionTargetLifetime*>(target->target)) lifetime->Ended();
 }

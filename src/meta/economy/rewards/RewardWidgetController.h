@@ -11,12 +11,12 @@ class RewardWidgetController final : public IRewardWidgetController {
                          TransactionEffects::ITransactionEffectRunnerFactory& runners,
                          const IRewardTransactionEffectDatabase& effects,
                          std::shared_ptr<VisualReward> reward, IView* parentView)
-      : assets(assets),
-        iconFactory(iconFactory),
-        runners(runners),
-        effects(effects),
-        reward(std::move(reward)),
-        parentView(parentView) {}
+      : assets_(assets),
+        iconFactory_(iconFactory),
+        runners_(runners),
+        effects_(effects),
+        reward_(std::move(reward)),
+        parentView_(parentView) {}
   void Initialize(Place* anchor, std::vector<IRewardTransactionTarget*> targets) override;
   void HidePackage() override;
   void ShowItems() override;
@@ -35,16 +35,16 @@ class RewardWidgetController final : public IRewardWidgetController {
   void CreateIcons();
   void CheckWidget() const;
 
-  IAssetModel& assets;
-  IRewardIconFactory& iconFactory;
-  TransactionEffects::ITransactionEffectRunnerFactory& runners;
-  const IRewardTransactionEffectDatabase& effects;
-  std::shared_ptr<VisualReward> reward;
-  IView* parentView;
-  std::vector<Target> transactionTargets;
-  IRewardWidget* widget = nullptr;
+  IAssetModel& assets_;
+  IRewardIconFactory& iconFactory_;
+  TransactionEffects::ITransactionEffectRunnerFactory& runners_;
+  const IRewardTransactionEffectDatabase& effects_;
+  std::shared_ptr<VisualReward> reward_;
+  IView* parentView_;
+  std::vector<Target> transactionTargets_;
+  IRewardWidget* widget_ = nullptr;
   Ref<Object> root_;
-  std::shared_ptr<TransactionEffects::TransactionEffectRunnerData> runnerData =
+  std::shared_ptr<TransactionEffects::TransactionEffectRunnerData> runnerData_ =
       std::make_shared<TransactionEffects::TransactionEffectRunnerData>();
   std::shared_ptr<char> alive_ = std::make_shared<char>();
 };

@@ -93,7 +93,10 @@ ENUM(PresentStyle, Default)
 // Looks like a present, or like the item if there is but one.
 class PresentsRewardPackage final : public VisualRewards::RewardPackage {
  public:
-  void fields(Fields& f) override { RewardPackage::fields(f), f("Style", Style); }
+  void fields(Fields& f) override {
+    RewardPackage::fields(f);
+    f("Style", Style);
+  }
 
   PresentStyle Style = PresentStyle::Default;
 };

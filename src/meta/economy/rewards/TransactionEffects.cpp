@@ -19,7 +19,7 @@ class TransactionEffectRunner final : public ITransactionEffectRunner,
                                       public std::enable_shared_from_this<TransactionEffectRunner> {
  public:
   explicit TransactionEffectRunner(std::unique_ptr<IGameObjectAnimationPlayer> player)
-      : animationPlayer(std::move(player)) {}
+      : animationPlayer_(std::move(player)) {}
   Step Run(std::shared_ptr<const TransactionEffectRunnerData> data) override {
     return RunEffects(shared_from_this(), std::move(data));
   }
@@ -33,10 +33,10 @@ class TransactionEffectRunner final : public ITransactionEffectRunner,
     co_yield FiberHelper::RunParallel(std::move(both));
   }
   static Step SpawnAll(Self self, std::shared_ptr<const TransactionEffectRunnerData> data) {
-    self->fiberRunner.Terminate();
-    for (const auto& effect : data->Effects) self->fiberRunner.Run(Spawn(self.get(), effect));
-    while (!self->fiberRunner.IsDone()) {
-      self->fiberRunner.Step();
+    self->fiberRunner_.Terminate();
+    for (const auto& effect : data->Effects) self->fiberRunner_.Run(Spawn(self.get(), effect));
+    while (!self->fiberRunner_.IsDone()) {
+      self->fiberRunner_.Step();
       co_yield nullptr;
     }
   }
@@ -44,29 +44,29 @@ class TransactionEffectRunner final : public ITransactionEffectRunner,
     co_yield FiberHelper::Wait(effect->Delay);
     if (effect->EffectStarted) effect->EffectStarted();
     GameObjectAnimation* animation = effect->Instantiate();
-    self->animationPlayer->Play(animation->object(), animation);
+    self->animationPlayer_->Play(animation->object(), animation);
   }
   static Step PlayAll(Self self) {
-    while (self->animationPlayer->AnyRunning() || !self->fiberRunner.IsDone()) {
-      self->animationPlayer->Step();
+    while (self->animationPlayer_->AnyRunning() || !self->fiberRunner_.IsDone()) {
+      self->animationPlayer_->Step();
       co_yield nullptr;
     }
   }
 
-  std::unique_ptr<IGameObjectAnimationPlayer> animationPlayer;
-  FiberRunner fiberRunner{FiberBucket::Manual};
+  std::unique_ptr<IGameObjectAnimationPlayer> animationPlayer_;
+  FiberRunner fiberRunner_{FiberBucket::Manual};
 };
 
 class TransactionEffectRunnerFactory final : public ITransactionEffectRunnerFactory {
  public:
   explicit TransactionEffectRunnerFactory(IGameObjectAnimationPlayerFactory& factory)
-      : gameObjectAnimationPlayerFactory(factory) {}
+      : gameObjectAnimationPlayerFactory_(factory) {}
   std::shared_ptr<ITransactionEffectRunner> CreateRunner() override {
-    return std::make_shared<TransactionEffectRunner>(gameObjectAnimationPlayerFactory.CreatePlayer());
+    return std::make_shared<TransactionEffectRunner>(gameObjectAnimationPlayerFactory_.CreatePlayer());
   }
 
  private:
-  IGameObjectAnimationPlayerFactory& gameObjectAnimationPlayerFactory;
+  IGameObjectAnimationPlayerFactory& gameObjectAnimationPlayerFactory_;
 };
 
 }  // namespace

@@ -130,15 +130,15 @@ class IRewardPackageWidget {
 };
 class RewardPackageWidget final : public engine::Component, public IRewardPackageWidget {
  public:
-  std::shared_ptr<VisualRewards::RewardPackage> GetRewardPackage() const override { return rewardPackage; }
+  std::shared_ptr<VisualRewards::RewardPackage> GetRewardPackage() const override { return rewardPackage_; }
   void SetRewardPackage(std::shared_ptr<VisualRewards::RewardPackage> package) override {
-    rewardPackage = std::move(package);
+    rewardPackage_ = std::move(package);
     RewardChanged();
   }
   RectPlace* Anchor() const override { return object()->rect(); }
 
  private:
-  std::shared_ptr<VisualRewards::RewardPackage> rewardPackage;
+  std::shared_ptr<VisualRewards::RewardPackage> rewardPackage_;
 };
 
 enum class RewardPackageContentWidgetPlacement : std::int32_t { Top = 0, Bottom = 1 };
@@ -232,7 +232,10 @@ class RewardView final : public engine::Component, public IView {
         f("targets", targets);
   }
   Object* gameObject() const override { return object(); }
-  void InvokeOpenClicked() { OpenClicked(), ClaimClicked(); }
+  void InvokeOpenClicked() {
+    OpenClicked();
+    ClaimClicked();
+  }
 
   engine::Event<> OpenClicked, ClaimClicked;
   Ref<Place> widgetAnchor;

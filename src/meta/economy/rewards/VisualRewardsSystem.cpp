@@ -42,55 +42,55 @@ class VisualRewardItemConverterRegistry final : public IVisualRewardItemConverte
  public:
   void Register(std::shared_ptr<IVisualRewardItemConverter> converter) override {
     const std::string domain = converter->DomainId();
-    if (!convertersPerDomain.emplace(domain, std::move(converter)).second)
+    if (!convertersPerDomain_.emplace(domain, std::move(converter)).second)
       throw engine::ArgumentError("There is a converter of rewards for the domain " + domain + " already");
   }
   IVisualRewardItemConverter* Find(const GameItemAmount& item) const {
-    auto found = convertersPerDomain.find(item.Id.Domain());
-    return found == convertersPerDomain.end() ? nullptr : found->second.get();
+    auto found = convertersPerDomain_.find(item.Id.Domain());
+    return found == convertersPerDomain_.end() ? nullptr : found->second.get();
   }
 
  private:
-  std::map<std::string, std::shared_ptr<IVisualRewardItemConverter>> convertersPerDomain;
+  std::map<std::string, std::shared_ptr<IVisualRewardItemConverter>> convertersPerDomain_;
 };
 class RewardIconFactoryRegistry final : public IRewardIconFactoryRegistry {
  public:
   void Register(std::shared_ptr<IRewardIconFactory> factory) override {
-    factories.push_back(std::move(factory));
+    factories_.push_back(std::move(factory));
   }
-  const std::vector<std::shared_ptr<IRewardIconFactory>>& Factories() const override { return factories; }
+  const std::vector<std::shared_ptr<IRewardIconFactory>>& Factories() const override { return factories_; }
 
  private:
-  std::vector<std::shared_ptr<IRewardIconFactory>> factories;
+  std::vector<std::shared_ptr<IRewardIconFactory>> factories_;
 };
 class RewardIconAmountTextProviderRegistry final : public IRewardIconAmountTextProviderRegistry {
  public:
   void Register(std::shared_ptr<IRewardIconAmountTextProvider> provider) override {
-    registry.push_back(std::move(provider));
+    registry_.push_back(std::move(provider));
   }
   std::optional<std::string> TryGetAmountText(const GameItemAmount& amount) override {
-    for (const auto& provider : registry)
+    for (const auto& provider : registry_)
       if (auto text = provider->TryGetAmountText(amount)) return text;
     return {};
   }
 
  private:
-  std::vector<std::shared_ptr<IRewardIconAmountTextProvider>> registry;
+  std::vector<std::shared_ptr<IRewardIconAmountTextProvider>> registry_;
 };
 class RewardPackageIconProviderRegistry final : public IRewardPackageIconProviderRegistry {
  public:
   void Register(std::shared_ptr<IRewardPackageIconProvider> provider) override {
     const std::type_info& type = provider->RewardPackageType();
-    if (!providers.emplace(type, std::move(provider)).second)
+    if (!providers_.emplace(type, std::move(provider)).second)
       throw engine::ArgumentError("There is a picture of " + engine::typeName(type) + " already");
   }
   IRewardPackageIconProvider* TryGetProvider(const std::type_info& type) const override {
-    auto found = providers.find(type);
-    return found == providers.end() ? nullptr : found->second.get();
+    auto found = providers_.find(type);
+    return found == providers_.end() ? nullptr : found->second.get();
   }
 
  private:
-  std::map<std::type_index, std::shared_ptr<IRewardPackageIconProvider>> providers;
+  std::map<std::type_index, std::shared_ptr<IRewardPackageIconProvider>> providers_;
 };
 
 // --- factories ---------------------------------------------------------------------------------------------
@@ -99,17 +99,17 @@ class VisualRewardFactory final : public IVisualRewardFactory {
  public:
   VisualRewardFactory(const IGameItemAmountGetter& amounts,
                       const VisualRewardItemConverterRegistry& converter)
-      : gameItemAmountGetter(amounts), converter(converter) {}
+      : gameItemAmountGetter_(amounts), converter_(converter) {}
   std::shared_ptr<VisualReward> CreateVisualReward(std::shared_ptr<RewardPackage> package) override {
     const std::vector<GameItemAmount> items = package->GameItemsPackage->Items;
     for (const GameItemAmount& item : items)
-      if (auto* known = converter.Find(item)) known->ConversionWillStart(item);
+      if (auto* known = converter_.Find(item)) known->ConversionWillStart(item);
     auto reward = std::make_shared<VisualReward>(VisualReward{std::move(package), {}});
     for (const GameItemAmount& item : items) {
-      auto* known = converter.Find(item);
+      auto* known = converter_.Find(item);
       auto converted = known ? known->TryConvert(item) : std::nullopt;
       for (const GameItemAmount& shown : converted.value_or(std::vector{item})) {
-        const std::int32_t before = gameItemAmountGetter.TryGetAmount(shown.Id).value_or(0);
+        const std::int32_t before = gameItemAmountGetter_.TryGetAmount(shown.Id).value_or(0);
         reward->Items.push_back({before, Inventory::WithinInt32(std::int64_t{before} + shown.Amount), shown});
       }
     }
@@ -117,8 +117,8 @@ class VisualRewardFactory final : public IVisualRewardFactory {
   }
 
  private:
-  const IGameItemAmountGetter& gameItemAmountGetter;
-  const VisualRewardItemConverterRegistry& converter;
+  const IGameItemAmountGetter& gameItemAmountGetter_;
+  const VisualRewardItemConverterRegistry& converter_;
 };
 
 class RewardIconFactory final : public IRewardIconFactory {
@@ -126,40 +126,40 @@ class RewardIconFactory final : public IRewardIconFactory {
   RewardIconFactory(const IRewardIconDatabase& database, const IRewardIconFactoryRegistry& registry,
                     IRewardIconAmountTextProviderRegistry& amountTexts,
                     const IUnlimitedItemsProvider& unlimited)
-      : rewardIconDatabase(database),
-        registry(registry),
-        amountTexts(amountTexts),
-        unlimitedItemsProvider(unlimited) {}
+      : rewardIconDatabase_(database),
+        registry_(registry),
+        amountTexts_(amountTexts),
+        unlimitedItemsProvider_(unlimited) {}
   RectPlace* TryCreateIcon(RewardIconContext context, const GameItemAmount& amount) override {
-    for (const auto& factory : registry.Factories())
+    for (const auto& factory : registry_.Factories())
       if (RectPlace* icon = factory->TryCreateIcon(context, amount)) return icon;
-    RewardIcon* prefab = rewardIconDatabase.TryGetIconPrefab(context);
+    RewardIcon* prefab = rewardIconDatabase_.TryGetIconPrefab(context);
     if (!prefab) return nullptr;
     RewardIcon* icon = engine::instantiate(prefab);
-    icon->amountLabel->setText(amountTexts.TryGetAmountText(amount).value_or(std::to_string(amount.Amount)));
-    icon->unlimitedBadge->setActive(unlimitedItemsProvider.IsUnlimitedType(amount.Id));
+    icon->amountLabel->setText(amountTexts_.TryGetAmountText(amount).value_or(std::to_string(amount.Amount)));
+    icon->unlimitedBadge->setActive(unlimitedItemsProvider_.IsUnlimitedType(amount.Id));
     icon->itemWidget->SetItem(amount.Id);
     return icon->object()->rect();
   }
 
  private:
-  const IRewardIconDatabase& rewardIconDatabase;
-  const IRewardIconFactoryRegistry& registry;
-  IRewardIconAmountTextProviderRegistry& amountTexts;
-  const IUnlimitedItemsProvider& unlimitedItemsProvider;
+  const IRewardIconDatabase& rewardIconDatabase_;
+  const IRewardIconFactoryRegistry& registry_;
+  IRewardIconAmountTextProviderRegistry& amountTexts_;
+  const IUnlimitedItemsProvider& unlimitedItemsProvider_;
 };
 
 class RewardPackageIconFactory final : public IRewardPackageIconFactory {
  public:
   explicit RewardPackageIconFactory(const IRewardPackageIconProviderRegistry& providers)
-      : rewardPackageIconProviderRegistry(providers) {}
+      : rewardPackageIconProviderRegistry_(providers) {}
   RectPlace* TryCreateIcon(const RewardPackage& package) override {
-    auto* provider = rewardPackageIconProviderRegistry.TryGetProvider(typeid(package));
+    auto* provider = rewardPackageIconProviderRegistry_.TryGetProvider(typeid(package));
     return provider ? provider->CreateIcon(package) : nullptr;
   }
 
  private:
-  const IRewardPackageIconProviderRegistry& rewardPackageIconProviderRegistry;
+  const IRewardPackageIconProviderRegistry& rewardPackageIconProviderRegistry_;
 };
 
 class RewardWidgetControllerFactory final : public IRewardWidgetControllerFactory {
@@ -167,18 +167,18 @@ class RewardWidgetControllerFactory final : public IRewardWidgetControllerFactor
   RewardWidgetControllerFactory(IAssetModel& assets, IRewardIconFactory& icons,
                                 ITransactionEffectRunnerFactory& runners,
                                 const IRewardTransactionEffectDatabase& effects)
-      : assets(assets), icons(icons), runners(runners), effects(effects) {}
+      : assets_(assets), icons_(icons), runners_(runners), effects_(effects) {}
   std::shared_ptr<IRewardWidgetController> CreateRewardWidgetController(std::shared_ptr<VisualReward> reward,
                                                                         IView* parentView) override {
-    return std::make_shared<RewardWidgetController>(assets, icons, runners, effects, std::move(reward),
+    return std::make_shared<RewardWidgetController>(assets_, icons_, runners_, effects_, std::move(reward),
                                                     parentView);
   }
 
  private:
-  IAssetModel& assets;
-  IRewardIconFactory& icons;
-  ITransactionEffectRunnerFactory& runners;
-  const IRewardTransactionEffectDatabase& effects;
+  IAssetModel& assets_;
+  IRewardIconFactory& icons_;
+  ITransactionEffectRunnerFactory& runners_;
+  const IRewardTransactionEffectDatabase& effects_;
 };
 
 // --- a reward on a view of its own -------------------------------------------------------------------------
@@ -210,40 +210,43 @@ enum class Way {
 class RewardFlow final : public IFlow {
  public:
   RewardFlow(FlowServices& services, Way way, std::shared_ptr<VisualReward> reward, IView* parentView)
-      : services(services), way(way), reward(std::move(reward)), parentView(parentView) {}
+      : services_(services), way_(way), reward_(std::move(reward)), parentView_(parentView) {}
 
   Step Run() override {
-    services.events.RewardFlowStarted();
-    co_yield Fiber::OnExit{[events = &services.events] { events->RewardFlowEnded(); }};
-    RewardView* view = services.assets.CreateRewardView();
+    services_.events.RewardFlowStarted();
+    co_yield Fiber::OnExit{[events = &services_.events] { events->RewardFlowEnded(); }};
+    RewardView* view = services_.assets.CreateRewardView();
     const Ref<Object> object(view->object());
     auto targets = CollectTargets(*view);
-    if (way != Way::ByItself) view->targets->setActive(false);
-    auto widget = services.widgets.CreateRewardWidgetController(reward, parentView ? parentView : view);
+    if (way_ != Way::ByItself) view->targets->setActive(false);
+    auto widget = services_.widgets.CreateRewardWidgetController(reward_, parentView_ ? parentView_ : view);
     widget->Initialize(view->widgetAnchor.get(), std::move(targets));
-    if (way != Way::Tapped) widget->HidePackage();
-    if (way == Way::OpenUntilTap) widget->ShowItems();
+    if (way_ != Way::Tapped) widget->HidePackage();
+    if (way_ == Way::OpenUntilTap) widget->ShowItems();
     view->tapToContinue->setActive(false);
     view->tapToExit->setActive(false);
-    co_yield services.viewStack.PushView(view, true);
+    co_yield services_.viewStack.PushView(view, true);
     auto state = std::make_shared<RewardStateWriter>();
-    if (way == Way::Tapped && object) {
+    if (way_ == Way::Tapped && object) {
       view->tapToContinue->setActive(true);
       view->OpenClicked.add([state] { state->SetState(RewardState::Open); });
       co_yield widget->RunOpenFlow(state.get());
       if (object) view->tapToContinue->setActive(false);
     }
-    if (way != Way::ByItself && object) {
+    if (way_ != Way::ByItself && object) {
       view->tapToExit->setActive(true);
       state->SetState(RewardState::WaitForInput);
       view->ClaimClicked.add([state] { state->SetState(RewardState::Claim); });
       while (object && state->State() != RewardState::Claim) co_yield nullptr;
-      if (object) view->tapToExit->setActive(false), view->targets->setActive(true);
+      if (object) {
+        view->tapToExit->setActive(false);
+        view->targets->setActive(true);
+      }
     }
     if (!object) co_return;
     co_yield widget->RunClaimFlow();
     if (!object) co_return;
-    co_yield services.viewStack.PopView(view, true);
+    co_yield services_.viewStack.PopView(view, true);
     if (object) engine::destroy(object.get());
   }
 
@@ -251,37 +254,37 @@ class RewardFlow final : public IFlow {
   // The view's own first, then those of the screens below it.
   std::vector<IRewardTransactionTarget*> CollectTargets(const RewardView& view) const {
     auto targets = view.object()->getAllBelow<IRewardTransactionTarget>();
-    for (IView* below : services.viewStack.ViewsFromTop()) {
-      auto found = below->gameObject()->getAllBelow<IRewardTransactionTarget>(way != Way::ByItself);
+    for (IView* below : services_.viewStack.ViewsFromTop()) {
+      auto found = below->gameObject()->getAllBelow<IRewardTransactionTarget>(way_ != Way::ByItself);
       targets.insert(targets.end(), found.begin(), found.end());
-      if (way != Way::ByItself && !found.empty()) break;
+      if (way_ != Way::ByItself && !found.empty()) break;
     }
     return targets;
   }
 
-  FlowServices& services;
-  const Way way;
-  std::shared_ptr<VisualReward> reward;
-  IView* parentView;
+  FlowServices& services_;
+  const Way way_;
+  std::shared_ptr<VisualReward> reward_;
+  IView* parentView_;
 };
 
 class RewardFlowFactory final : public IRewardFlowFactory {
  public:
-  explicit RewardFlowFactory(FlowServices services) : services(services) {}
+  explicit RewardFlowFactory(FlowServices services) : services_(services) {}
   std::shared_ptr<IFlow> CreateFlow(std::shared_ptr<VisualReward> reward, IView* parentView) override {
-    return std::make_shared<RewardFlow>(services, Way::Tapped, std::move(reward), parentView);
+    return std::make_shared<RewardFlow>(services_, Way::Tapped, std::move(reward), parentView);
   }
   std::shared_ptr<IFlow> CreateAutoOpenFlow(std::shared_ptr<VisualReward> reward,
                                             IView* parentView) override {
-    return std::make_shared<RewardFlow>(services, Way::ByItself, std::move(reward), parentView);
+    return std::make_shared<RewardFlow>(services_, Way::ByItself, std::move(reward), parentView);
   }
   std::shared_ptr<IFlow> CreateAutoOpenClaimFlow(std::shared_ptr<VisualReward> reward,
                                                  IView* parentView) override {
-    return std::make_shared<RewardFlow>(services, Way::OpenUntilTap, std::move(reward), parentView);
+    return std::make_shared<RewardFlow>(services_, Way::OpenUntilTap, std::move(reward), parentView);
   }
 
  private:
-  FlowServices services;
+  FlowServices services_;
 };
 
 struct Parts {

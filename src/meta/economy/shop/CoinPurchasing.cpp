@@ -17,22 +17,22 @@ class CoinPurchaseHandler final : public IPurchaseHandler {
  public:
   static constexpr const char* COIN_KEY = "Coin";
   CoinPurchaseHandler(IInventoryService& inventory, ICoinPurchaseProvider& provider)
-      : inventoryService(inventory), coinPurchaseProvider(provider) {}
+      : inventoryService_(inventory), coinPurchaseProvider_(provider) {}
   Purchasing::PurchaseClass PurchaseType() const override { return typeid(CoinPurchase); }
   Step Purchase(std::shared_ptr<Purchasing::Purchase> purchase, std::string analyticsTag,
                 EnumeratorResult<CompletedPurchaseResult> result) override {
     auto coinPurchase = std::dynamic_pointer_cast<CoinPurchase>(purchase);
     if (!coinPurchase) throw engine::InvalidCastError("Only what is paid with coins can be bought here");
-    auto affordable = [&] { return inventoryService.GetAmount(COIN_KEY) >= coinPurchase->CoinPrice; };
-    if (!affordable()) co_yield coinPurchaseProvider.TryGetMoreCoins(coinPurchase);
+    auto affordable = [&] { return inventoryService_.GetAmount(COIN_KEY) >= coinPurchase->CoinPrice; };
+    if (!affordable()) co_yield coinPurchaseProvider_.TryGetMoreCoins(coinPurchase);
     const bool success = affordable();
-    if (success) inventoryService.Consume(COIN_KEY, coinPurchase->CoinPrice, analyticsTag);
+    if (success) inventoryService_.Consume(COIN_KEY, coinPurchase->CoinPrice, analyticsTag);
     result.set({success, {}, {}, {}});
   }
 
  private:
-  IInventoryService& inventoryService;
-  ICoinPurchaseProvider& coinPurchaseProvider;
+  IInventoryService& inventoryService_;
+  ICoinPurchaseProvider& coinPurchaseProvider_;
 };
 
 class CoinPurchasePriceFormatterSource final : public IPurchasePriceFormatterSource {
@@ -55,13 +55,13 @@ class CoinPurchasePriceFormatterSource final : public IPurchasePriceFormatterSou
 
 class CoinPurchaseProvider final : public ICoinPurchaseProvider {
  public:
-  explicit CoinPurchaseProvider(IShopViewFlowFactory& factory) : shopViewFlowFactory(factory) {}
+  explicit CoinPurchaseProvider(IShopViewFlowFactory& factory) : shopViewFlowFactory_(factory) {}
   Step TryGetMoreCoins(std::shared_ptr<CoinPurchase> coinPurchase) override {
-    co_yield shopViewFlowFactory.CreateFlow(std::move(coinPurchase));
+    co_yield shopViewFlowFactory_.CreateFlow(std::move(coinPurchase));
   }
 
  private:
-  IShopViewFlowFactory& shopViewFlowFactory;
+  IShopViewFlowFactory& shopViewFlowFactory_;
 };
 
 }  // namespace

@@ -88,27 +88,27 @@ class AssetModel final : public IAssetModel {
 
 class ShopAssets final : public IShopAssets {
  public:
-  explicit ShopAssets(IAssetModel& assetModel) : assetModel(assetModel) {}
-  IShopView* CreateShopView() override { return assetModel.CreateShopView(); }
-  IShopSpinnerView* CreateShopSpinnerView() override { return assetModel.CreateShopSpinnerView(); }
-  IShopErrorView* CreateShopErrorView() override { return assetModel.CreateShopErrorView(); }
+  explicit ShopAssets(IAssetModel& assetModel) : assetModel_(assetModel) {}
+  IShopView* CreateShopView() override { return assetModel_.CreateShopView(); }
+  IShopSpinnerView* CreateShopSpinnerView() override { return assetModel_.CreateShopSpinnerView(); }
+  IShopErrorView* CreateShopErrorView() override { return assetModel_.CreateShopErrorView(); }
 
  private:
-  IAssetModel& assetModel;
+  IAssetModel& assetModel_;
 };
 
 class ShopEnoughCurrencyProvider final : public IShopEnoughCurrencyProvider {
  public:
   ShopEnoughCurrencyProvider(const IInventoryService& inventoryService, GameItemId gameItemId)
-      : inventoryService(inventoryService), gameItemId(std::move(gameItemId)) {}
+      : inventoryService_(inventoryService), gameItemId_(std::move(gameItemId)) {}
   bool HasEnoughForPurchase(const Purchase* purchase) const override {
     auto* coins = dynamic_cast<const CoinPurchase*>(purchase);
-    return !coins || inventoryService.GetAmount(gameItemId.Item()) >= coins->CoinPrice;
+    return !coins || inventoryService_.GetAmount(gameItemId_.Item()) >= coins->CoinPrice;
   }
 
  private:
-  const IInventoryService& inventoryService;
-  GameItemId gameItemId;
+  const IInventoryService& inventoryService_;
+  GameItemId gameItemId_;
 };
 
 // What was bought is seen on its counters.
@@ -120,15 +120,15 @@ class ShopRewardProvider final : public IShopRewardProvider {
 
 class ShopTabContentController final : public MainScreen::TabContentController {
  public:
-  explicit ShopTabContentController(IAssetModel& assetModel) : assetModel(assetModel) {}
-  ITabButton* CreateTabButton() override { return assetModel.CreateShopTabButton(); }
+  explicit ShopTabContentController(IAssetModel& assetModel) : assetModel_(assetModel) {}
+  ITabButton* CreateTabButton() override { return assetModel_.CreateShopTabButton(); }
   std::int32_t Order() const override { return 1; }
 
  protected:
-  engine::Component* CreateContent() override { return assetModel.CreateShopTabContent(); }
+  engine::Component* CreateContent() override { return assetModel_.CreateShopTabContent(); }
 
  private:
-  IAssetModel& assetModel;
+  IAssetModel& assetModel_;
 };
 
 class ShopItemStylingIdentifiersProvider final : public IStylingIdentifiersProvider {

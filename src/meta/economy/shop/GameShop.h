@@ -24,7 +24,10 @@ class VisualShopItem : public engine::Component {
 };
 class CoinVisualShopItem final : public VisualShopItem {
  public:
-  void fields(Fields& f) override { VisualShopItem::fields(f), f("amountLabel", amountLabel); }
+  void fields(Fields& f) override {
+    VisualShopItem::fields(f);
+    f("amountLabel", amountLabel);
+  }
   void Initialize(std::shared_ptr<Purchase> purchase) override;
 
   engine::Ref<engine::Text> amountLabel;

@@ -11,7 +11,7 @@ namespace Dunmere::Purchasing {
 class PurchasePriceWidgetController final : public ComponentLifecycleHandler<IPurchasePriceWidget> {
  public:
   explicit PurchasePriceWidgetController(IPurchasePriceFormatter& formatter)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), purchasePriceFormatter(formatter) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), purchasePriceFormatter_(formatter) {}
   void InitializeComponent(IPurchasePriceWidget* widget) override {
     widget->Changed.add([this, widget] { Refresh(*widget); });
     Refresh(*widget);
@@ -20,9 +20,9 @@ class PurchasePriceWidgetController final : public ComponentLifecycleHandler<IPu
  private:
   void Refresh(IPurchasePriceWidget& widget) {
     auto purchase = widget.GetPurchase();
-    widget.SetFormattedPrice(purchase ? purchasePriceFormatter.GetFormattedPrice(*purchase) : "");
+    widget.SetFormattedPrice(purchase ? purchasePriceFormatter_.GetFormattedPrice(*purchase) : "");
   }
-  IPurchasePriceFormatter& purchasePriceFormatter;
+  IPurchasePriceFormatter& purchasePriceFormatter_;
 };
 
 struct PurchasingSystem {

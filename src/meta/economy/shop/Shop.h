@@ -15,7 +15,10 @@ class CoinPurchase final : public Purchase {
   CoinPurchase(std::int32_t coinPrice, std::shared_ptr<GameItemsPackage> rewards)
       : Purchase(std::move(rewards)), CoinPrice(coinPrice) {}
   std::string PurchaseTypeName() const override { return "Coin"; }
-  void fields(Fields& f) override { Purchase::fields(f), f("CoinPrice", CoinPrice); }
+  void fields(Fields& f) override {
+    Purchase::fields(f);
+    f("CoinPrice", CoinPrice);
+  }
 
   std::int32_t CoinPrice = 0;
 };

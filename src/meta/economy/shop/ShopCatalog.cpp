@@ -12,28 +12,28 @@ TYPE(ShopCatalogConfig, Configuration::ConfigProvider{"ShopCatalogConfig"})
 TYPE(CatalogItemMetaData)
 
 std::string CatalogItemMetaData::Title() const {
-  return title.empty() ? engine::resources::nameOf(this) : title;
+  return title_.empty() ? engine::resources::nameOf(this) : title_;
 }
 std::string CatalogItemMetaData::Description() const {
-  return description.empty() ? "Description of " + Title() : description;
+  return description_.empty() ? "Description of " + Title() : description_;
 }
 
 class ShopCatalog final : public IShopCatalog {
  public:
-  explicit ShopCatalog(Configuration::IConfigGetter<ShopCatalogConfig> getter) : shopConfigGetter(getter) {}
+  explicit ShopCatalog(Configuration::IConfigGetter<ShopCatalogConfig> getter) : shopConfigGetter_(getter) {}
   std::optional<CatalogItem> GetCatalogItem(const std::string& identifier) const override {
-    auto config = shopConfigGetter.Get();
+    auto config = shopConfigGetter_.Get();
     auto found = std::ranges::find(config->CatalogItems, identifier, &CatalogItem::Identifier);
     return found == config->CatalogItems.end() ? std::nullopt : std::optional(*found);
   }
   std::vector<CatalogItem> GetCatalogItemWithCategory(const std::string& category) const override {
-    std::vector<CatalogItem> items = shopConfigGetter.Get()->CatalogItems;
+    std::vector<CatalogItem> items = shopConfigGetter_.Get()->CatalogItems;
     std::erase_if(items, [&](const CatalogItem& item) { return item.Category != category; });
     return items;
   }
 
  private:
-  Configuration::IConfigGetter<ShopCatalogConfig> shopConfigGetter;
+  Configuration::IConfigGetter<ShopCatalogConfig> shopConfigGetter_;
 };
 
 class ShopCatalogMetadata final : public ManagerWithMetaData<CatalogItemMetaData>,

@@ -21,15 +21,15 @@ class CatalogItemIdentifier {
  public:
   static constexpr const char* ExtraLives = "ShopItemExtraLives";
   CatalogItemIdentifier() = default;
-  CatalogItemIdentifier(std::string id) : value(std::move(id)) {}
-  CatalogItemIdentifier(const char* id) : value(id) {}
-  operator std::string() const { return value; }
-  const std::string& ToString() const { return value; }
+  CatalogItemIdentifier(std::string id) : value_(std::move(id)) {}
+  CatalogItemIdentifier(const char* id) : value_(id) {}
+  operator std::string() const { return value_; }
+  const std::string& ToString() const { return value_; }
   friend bool operator==(const CatalogItemIdentifier&, const CatalogItemIdentifier&) = default;
-  void fields(Fields& f) { f("value", value); }
+  void fields(Fields& f) { f("value", value_); }
 
  private:
-  std::string value;
+  std::string value_;
 };
 
 // An asset for each item, named after it.
@@ -37,15 +37,15 @@ class CatalogItemMetaData final {
  public:
   static constexpr const char* META_ASSET_FOLDER = "Assets/[CatalogItems]/Resources/CatalogItemMetaData";
   void fields(Fields& f) {
-    f("title", title), f("description", description), f("imageSpriteName", imageSpriteName);
+    f("title", title_), f("description", description_), f("imageSpriteName", imageSpriteName_);
   }
   std::string Title() const;
   std::string Description() const;
-  const std::string& DescriptionRaw() const { return description; }
-  const std::string& ImageSpriteName() const { return imageSpriteName; }
+  const std::string& DescriptionRaw() const { return description_; }
+  const std::string& ImageSpriteName() const { return imageSpriteName_; }
 
  private:
-  std::string title, description, imageSpriteName;
+  std::string title_, description_, imageSpriteName_;
 };
 
 class IShopCatalog {

@@ -38,72 +38,72 @@ std::vector<ShopEntry> offersOf(const ConfigGetter& config) {
 class ShopViewController final {
  public:
   ShopViewController(IViewPresentation& viewPresentation, IShopAssets& assets, ConfigGetter configGetter)
-      : viewPresentation(viewPresentation), assets(assets), configGetter(configGetter) {}
+      : viewPresentation_(viewPresentation), assets_(assets), configGetter_(configGetter) {}
   Step Run() {
-    IShopView* created = assets.CreateShopView();
-    created->Refresh(offersOf(configGetter));
-    view.Show(created);
-    dismissed = false;
+    IShopView* created = assets_.CreateShopView();
+    created->Refresh(offersOf(configGetter_));
+    view_.Show(created);
+    dismissed_ = false;
     buyPressed_ = created->BuyPressed.add([this](AnyPurchase purchase) { BuyPressed(std::move(purchase)); });
-    dismissed_ = created->Dismissed().add([this] { dismissed = true; });
-    while (!dismissed && view.IsHeld()) co_yield nullptr;
-    if (!view.IsHeld()) co_return;
-    view.Close(true);
-    co_yield viewPresentation.WaitForAnimatingViews();
+    dismissal_ = created->Dismissed().add([this] { dismissed_ = true; });
+    while (!dismissed_ && view_.IsHeld()) co_yield nullptr;
+    if (!view_.IsHeld()) co_return;
+    view_.Close(true);
+    co_yield viewPresentation_.WaitForAnimatingViews();
   }
   void Close() {
-    view.Close(false);
-    dismissed = true;
+    view_.Close(false);
+    dismissed_ = true;
   }
   engine::Event<AnyPurchase> BuyPressed;
 
  private:
-  IViewPresentation& viewPresentation;
-  IShopAssets& assets;
-  ConfigGetter configGetter;
-  ShownView<IShopView> view{viewPresentation};
-  bool dismissed = false;
-  engine::ScopedToken buyPressed_, dismissed_;  // the view may be pressed while it goes
+  IViewPresentation& viewPresentation_;
+  IShopAssets& assets_;
+  ConfigGetter configGetter_;
+  ShownView<IShopView> view_{viewPresentation_};
+  bool dismissed_ = false;
+  engine::ScopedToken buyPressed_, dismissal_;  // the view may be pressed while it goes
 };
 
 class ShopSpinnerViewController final {
  public:
   ShopSpinnerViewController(IViewPresentation& viewPresentation, IShopAssets& assets)
-      : viewPresentation(viewPresentation), assets(assets) {}
+      : viewPresentation_(viewPresentation), assets_(assets) {}
   // The one who waits may be gone first.
   static Step Run(std::shared_ptr<ShopSpinnerViewController> self) {
-    ShownView<IShopSpinnerView> view(self->viewPresentation);
-    view.Show(self->assets.CreateShopSpinnerView());
-    while (!self->shouldClose) co_yield nullptr;
+    ShownView<IShopSpinnerView> view(self->viewPresentation_);
+    view.Show(self->assets_.CreateShopSpinnerView());
+    while (!self->shouldClose_) co_yield nullptr;
     view.Close(true);
-    co_yield self->viewPresentation.WaitForAnimatingViews();
+    co_yield self->viewPresentation_.WaitForAnimatingViews();
   }
-  void CloseView() { shouldClose = true; }
+  void CloseView() { shouldClose_ = true; }
 
  private:
-  IViewPresentation& viewPresentation;
-  IShopAssets& assets;
-  bool shouldClose = false;
+  IViewPresentation& viewPresentation_;
+  IShopAssets& assets_;
+  bool shouldClose_ = false;
 };
 
 class ShopErrorViewController final {
  public:
   ShopErrorViewController(IViewPresentation& viewPresentation, IShopAssets& assets)
-      : viewPresentation(viewPresentation), assets(assets) {}
+      : viewPresentation_(viewPresentation), assets_(assets) {}
   Step Run() {
-    ShownView<IShopErrorView> view(viewPresentation);
-    IShopErrorView* created = assets.CreateShopErrorView();
+    ShownView<IShopErrorView> view(viewPresentation_);
+    IShopErrorView* created = assets_.CreateShopErrorView();
     view.Show(created);
     auto dismissed = std::make_shared<bool>(false);
     created->Dismissed().add([dismissed] { *dismissed = true; });
     while (!*dismissed && view.IsHeld()) co_yield nullptr;
     view.Close(true);
-    co_yield viewPresentation.WaitForAnimatingViews();
+    co_yield viewPresentation_.WaitForAnimatingViews();
   }
 
  private:
-  IViewPresentation& viewPresentation;
-  IShopAssets& assets;
+  IViewPresentation& viewPresentation_;
+  IShopAssets& assets_;
 };
 
 struct ControllerFactory {
@@ -135,98 +135,99 @@ struct Services {
 class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<ShopViewFlow> {
  public:
   ShopViewFlow(Services& services, AnyPurchase wantedPurchase)
-      : services(services), wantedPurchase(std::move(wantedPurchase)) {}
+      : services_(services), wantedPurchase_(std::move(wantedPurchase)) {}
 
   Step Run() override {
-    if (!services.products.HasStoreReadyProducts()) {
+    if (!services_.products.HasStoreReadyProducts()) {
       EnumeratorResult<bool> updated;
       co_yield WaitForUpdatedStore(updated);
       if (!updated) {
-        auto error = services.controllerFactory.CreateShopErrorViewController();
+        auto error = services_.controllerFactory.CreateShopErrorViewController();
         co_yield error->Run();
         co_return;
       }
     }
     // A visit that is cut short takes its view along.
     co_yield Fiber::OnExit{[this] {
-      if (shopViewController) shopViewController->Close();
+      if (shopViewController_) shopViewController_->Close();
     }};
-    shopViewController = services.controllerFactory.CreateShopViewController();
-    shopViewController->BuyPressed.add([this](AnyPurchase purchase) { OnBuyPressed(std::move(purchase)); });
-    co_yield shopViewController->Run();
-    while (!shopPurchaseFiber->IsTerminated()) co_yield nullptr;
+    shopViewController_ = services_.controllerFactory.CreateShopViewController();
+    shopViewController_->BuyPressed.add([this](AnyPurchase purchase) { OnBuyPressed(std::move(purchase)); });
+    co_yield shopViewController_->Run();
+    while (!shopPurchaseFiber_->IsTerminated()) co_yield nullptr;
   }
 
  private:
   Step WaitForUpdatedStore(EnumeratorResult<bool> result) {
-    auto spinner = services.controllerFactory.CreateShopSpinnerViewController();
+    auto spinner = services_.controllerFactory.CreateShopSpinnerViewController();
     co_yield Fiber::OnExit{[spinner] { spinner->CloseView(); }};
     FiberCtrl::Pool().Run(ShopSpinnerViewController::Run(spinner), false);
     EnumeratorResult<InAppPurchase::IResult> outcome;
-    co_yield services.store.UpdateStoreProducts(outcome);
+    co_yield services_.store.UpdateStoreProducts(outcome);
     result.set(outcome.value().Succeeded);
     co_yield FiberHelper::Wait(1);
   }
 
   // One purchase at a time: starting another would cut this one off between payment and goods.
   void OnBuyPressed(AnyPurchase purchase) {
-    if (shopPurchaseFiber->IsTerminated())
-      shopPurchaseFiber->Start(BuyRoutine(shared_from_this(), std::move(purchase)));
+    if (shopPurchaseFiber_->IsTerminated())
+      shopPurchaseFiber_->Start(BuyRoutine(shared_from_this(), std::move(purchase)));
   }
   static Step BuyRoutine(std::shared_ptr<ShopViewFlow> self, AnyPurchase purchase) {
-    Services& services = self->services;
+    Services& services = self->services_;
     services.shopRewardProvider.ShopPurchaseStarted(*purchase);
     EnumeratorResult<PurchaseResult> result;
     co_yield services.shop.Purchase(purchase, "Shop", result);
     if (!result.value().Success) co_return;
-    if (self->wantedPurchase &&
-        services.enoughCurrencyProvider.HasEnoughForPurchase(self->wantedPurchase.get()))
-      self->shopViewController->Close();
+    if (self->wantedPurchase_ &&
+        services.enoughCurrencyProvider.HasEnoughForPurchase(self->wantedPurchase_.get()))
+      self->shopViewController_->Close();
     co_yield services.shopRewardProvider.ShowPurchaseReward(purchase);
   }
 
-  Services& services;
-  AnyPurchase wantedPurchase;
-  std::shared_ptr<Fiber> shopPurchaseFiber = Fiber::Create();
-  std::unique_ptr<ShopViewController> shopViewController;
+  Services& services_;
+  AnyPurchase wantedPurchase_;
+  std::shared_ptr<Fiber> shopPurchaseFiber_ = Fiber::Create();
+  std::unique_ptr<ShopViewController> shopViewController_;
 };
 
 class ShopViewFlowFactory final : public IShopViewFlowFactory {
  public:
-  explicit ShopViewFlowFactory(Services services) : services(std::move(services)) {}
+  explicit ShopViewFlowFactory(Services services) : services_(std::move(services)) {}
   std::shared_ptr<IFlow> CreateFlow(AnyPurchase wantedPurchase) override {
-    return std::make_shared<ShopViewFlow>(services, std::move(wantedPurchase));
+    return std::make_shared<ShopViewFlow>(services_, std::move(wantedPurchase));
   }
 
  private:
-  Services services;
+  Services services_;
 };
 
 class ShopButtonController final : public ComponentLifecycleHandler<IShopButton> {
  public:
   ShopButtonController(PuzzleGames::GameCore::IFlowStack& flowStack, IShopViewFlowFactory& factory)
       : ComponentLifecycleHandler(InitializationTiming::Creation),
-        flowStack(flowStack),
-        shopViewFlowFactory(factory) {}
+        flowStack_(flowStack),
+        shopViewFlowFactory_(factory) {}
   void InitializeComponent(IShopButton* button) override {
     button->Clicked().add([this] {
-      if (!flowStack.IsFlowInStack<ShopViewFlow>()) flowStack.Push(shopViewFlowFactory.CreateFlow(nullptr));
+      if (!flowStack_.IsFlowInStack<ShopViewFlow>())
+        flowStack_.Push(shopViewFlowFactory_.CreateFlow(nullptr));
     });
   }
 
  private:
-  PuzzleGames::GameCore::IFlowStack& flowStack;
-  IShopViewFlowFactory& shopViewFlowFactory;
+  PuzzleGames::GameCore::IFlowStack& flowStack_;
+  IShopViewFlowFactory& shopViewFlowFactory_;
 };
 
 class ShopContentWidgetController final : public ComponentLifecycleHandler<IShopContentWidget> {
  public:
   explicit ShopContentWidgetController(ConfigGetter configGetter)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), configGetter(configGetter) {}
-  void InitializeComponent(IShopContentWidget* widget) override { widget->Refresh(offersOf(configGetter)); }
+      : ComponentLifecycleHandler(InitializationTiming::Creation), configGetter_(configGetter) {}
+  void InitializeComponent(IShopContentWidget* widget) override { widget->Refresh(offersOf(configGetter_)); }
 
  private:
-  ConfigGetter configGetter;
+  ConfigGetter configGetter_;
 };
 
 }  // namespace

@@ -43,7 +43,7 @@ bool removeFrom(std::map<std::string, std::vector<V>>& lists, const std::string&
 
 class CustomizationModel final : public ICustomizationModel {
  public:
-  explicit CustomizationModel(IUserSettings& userSettings) : userSettings(userSettings) {}
+  explicit CustomizationModel(IUserSettings& userSettings) : userSettings_(userSettings) {}
   void SetVariation(const std::string& id, const std::string& variation) override {
     const std::string old = TryGetVariation(id).value_or(variation);
     Now().CustomizableVariations[id] = variation;
@@ -65,9 +65,13 @@ class CustomizationModel final : public ICustomizationModel {
     Now().EditableCustomizables[id] = true;
     UserEditableChanged(id, true);
   }
-  void Clear() override { Now().CustomizableVariations.clear(), Now().EditableCustomizables.clear(); }
+  void Clear() override {
+    Now().CustomizableVariations.clear();
+    Now().EditableCustomizables.clear();
+  }
   void RemoveCustomizable(const std::string& id) override {
-    Now().CustomizableVariations.erase(id), Now().EditableCustomizables.erase(id);
+    Now().CustomizableVariations.erase(id);
+    Now().EditableCustomizables.erase(id);
   }
   std::int32_t CountVariationIdUsed(const std::string& variation, const std::string& exclude) const override {
     return std::int32_t(std::ranges::count_if(Now().CustomizableVariations, [&](const auto& entry) {
@@ -75,21 +79,21 @@ class CustomizationModel final : public ICustomizationModel {
     }));
   }
   void StartNonPersistedState() override {
-    if (nonPersistedState) throw engine::Error("Non persisted state already started");
-    nonPersistedState = Persisted();
+    if (nonPersistedState_) throw engine::Error("Non persisted state already started");
+    nonPersistedState_ = Persisted();
   }
   void StopNonPersistedState(bool persist) override {
-    if (!nonPersistedState)
+    if (!nonPersistedState_)
       throw engine::Error("Non persisted state not started, call StartNonPersistedState first");
-    if (persist) Persisted() = *nonPersistedState;
-    nonPersistedState.reset();
+    if (persist) Persisted() = *nonPersistedState_;
+    nonPersistedState_.reset();
   }
 
  private:
-  State& Persisted() const { return *userSettings.GetSettings<State>(); }
-  State& Now() const { return nonPersistedState ? *nonPersistedState : Persisted(); }
-  IUserSettings& userSettings;
-  mutable std::optional<State> nonPersistedState;
+  State& Persisted() const { return *userSettings_.GetSettings<State>(); }
+  State& Now() const { return nonPersistedState_ ? *nonPersistedState_ : Persisted(); }
+  IUserSettings& userSettings_;
+  mutable std::optional<State> nonPersistedState_;
 };
 
 class CustomizableIdList final : public ICustomizableIdList {
@@ -108,70 +112,70 @@ class CustomizableIdList final : public ICustomizableIdList {
 class CustomizablesRegistry final : public ICustomizablesRegistry {
  public:
   ICustomizable* TryGetCustomizableFromId(const std::string& id) const override {
-    auto found = customizables.find(id);
-    return found == customizables.end() ? nullptr : found->second.get();
+    auto found = customizables_.find(id);
+    return found == customizables_.end() ? nullptr : found->second.get();
   }
   void RegisterCustomizable(std::shared_ptr<ICustomizable> customizable) override {
     const std::string id = customizable->Id();
-    customizables[id] = std::move(customizable);
+    customizables_[id] = std::move(customizable);
   }
   void RemoveCustomizable(const ICustomizable& customizable) override {
-    customizables.erase(customizable.Id());
+    customizables_.erase(customizable.Id());
   }
   void AddPreferredVariationIds(const std::string& id, const std::vector<std::string>& ids) override {
-    for (const std::string& one : ids) preferred.Register(id, one);
+    for (const std::string& one : ids) preferred_.Register(id, one);
   }
   void RemovePreferredVariationIds(const std::string& id, const std::vector<std::string>& ids) override {
-    for (const std::string& one : ids) preferred.Remove(id, one);
+    for (const std::string& one : ids) preferred_.Remove(id, one);
   }
   const std::vector<std::string>* TryGetPreferredVariationIds(const std::string& id) const override {
-    return preferred.TryGet(id);
+    return preferred_.TryGet(id);
   }
   std::vector<ICustomizable*> IterateAllCustomizables() const override {
     std::vector<ICustomizable*> all;
-    for (const auto& [id, one] : customizables) all.push_back(one.get());
+    for (const auto& [id, one] : customizables_) all.push_back(one.get());
     return all;
   }
-  ICustomizableIdList& Secondaries() override { return secondaries; }
-  ICustomizableIdList& Connections() override { return connections; }
+  ICustomizableIdList& Secondaries() override { return secondaries_; }
+  ICustomizableIdList& Connections() override { return connections_; }
 
  private:
-  std::map<std::string, std::shared_ptr<ICustomizable>> customizables;
-  CustomizableIdList secondaries, connections, preferred;
+  std::map<std::string, std::shared_ptr<ICustomizable>> customizables_;
+  CustomizableIdList secondaries_, connections_, preferred_;
 };
 
 class CustomizableVisualizerRegistry final : public ICustomizableVisualizerRegistry {
  public:
   void Add(ICustomizableVisualizer* visualizer) override {
-    visualizers[visualizer->CustomizableId()].push_back(visualizer);
+    visualizers_[visualizer->CustomizableId()].push_back(visualizer);
     Changed();
   }
   void Remove(ICustomizableVisualizer* visualizer) override {
-    if (removeFrom(visualizers, visualizer->CustomizableId(), visualizer)) Changed();
+    if (removeFrom(visualizers_, visualizer->CustomizableId(), visualizer)) Changed();
   }
   ICustomizableVisualizer* TryGetVisualizer(const std::string& id) const override {
-    auto found = visualizers.find(id);
-    return found == visualizers.end() ? nullptr : found->second.front();
+    auto found = visualizers_.find(id);
+    return found == visualizers_.end() ? nullptr : found->second.front();
   }
   std::vector<ICustomizableVisualizer*> IterateAll() const override {
     std::vector<ICustomizableVisualizer*> all;
-    for (const auto& [id, list] : visualizers) all.push_back(list.front());
+    for (const auto& [id, list] : visualizers_) all.push_back(list.front());
     return all;
   }
 
  private:
-  std::map<std::string, std::vector<ICustomizableVisualizer*>> visualizers;
+  std::map<std::string, std::vector<ICustomizableVisualizer*>> visualizers_;
 };
 
 class CustomizableVisualizerHandler final : public ComponentLifecycleHandler<ICustomizableVisualizer> {
  public:
   explicit CustomizableVisualizerHandler(ICustomizableVisualizerRegistry& registry)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), registry(registry) {}
-  void InitializeComponent(ICustomizableVisualizer* visualizer) override { registry.Add(visualizer); }
-  void TeardownComponent(ICustomizableVisualizer* visualizer) override { registry.Remove(visualizer); }
+      : ComponentLifecycleHandler(InitializationTiming::Creation), registry_(registry) {}
+  void InitializeComponent(ICustomizableVisualizer* visualizer) override { registry_.Add(visualizer); }
+  void TeardownComponent(ICustomizableVisualizer* visualizer) override { registry_.Remove(visualizer); }
 
  private:
-  ICustomizableVisualizerRegistry& registry;
+  ICustomizableVisualizerRegistry& registry_;
 };
 
 }  // namespace

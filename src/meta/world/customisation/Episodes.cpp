@@ -15,17 +15,17 @@ TYPE(EpisodeDatabase)
 
 class EpisodeModel final : public IEpisodeModel {
  public:
-  explicit EpisodeModel(IUserSettings* userSettings) : userSettings(*userSettings) {}
+  explicit EpisodeModel(IUserSettings* userSettings) : userSettings_(*userSettings) {}
   std::string CurrentEpisode() const override {
-    return userSettings.GetSettings<EpisodePersistableState>()->CurrentEpisodeId;
+    return userSettings_.GetSettings<EpisodePersistableState>()->CurrentEpisodeId;
   }
   void SetCurrentEpisode(const std::string& id) override {
-    userSettings.GetSettings<EpisodePersistableState>()->CurrentEpisodeId = id;
-    userSettings.SaveLocalSettings();
+    userSettings_.GetSettings<EpisodePersistableState>()->CurrentEpisodeId = id;
+    userSettings_.SaveLocalSettings();
   }
 
  private:
-  IUserSettings& userSettings;
+  IUserSettings& userSettings_;
 };
 SERVICE(EpisodeModel, IUserSettings)
 

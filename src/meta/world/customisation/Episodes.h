@@ -8,13 +8,13 @@ namespace Dunmere::Episodes {
 
 class EpisodeInfo {
  public:
-  void fields(Fields& f) { f("id", id), f("tasks", tasks); }
-  const std::string& ID() const { return id; }
-  QuellarModules::TaskSystem::TaskTreeAsset* Tasks() const { return tasks.get(); }  // may be none
+  void fields(Fields& f) { f("id", id_), f("tasks", tasks_); }
+  const std::string& ID() const { return id_; }
+  QuellarModules::TaskSystem::TaskTreeAsset* Tasks() const { return tasks_.get(); }  // may be none
 
  private:
-  std::string id;
-  Asset<QuellarModules::TaskSystem::TaskTreeAsset> tasks;
+  std::string id_;
+  Asset<QuellarModules::TaskSystem::TaskTreeAsset> tasks_;
 };
 class IEpisodeDatabase {
  public:
@@ -23,11 +23,11 @@ class IEpisodeDatabase {
 };
 class EpisodeDatabase final : public IEpisodeDatabase {
  public:
-  void fields(Fields& f) { f("episodes", episodes); }
-  const std::vector<EpisodeInfo>& Episodes() const override { return episodes; }
+  void fields(Fields& f) { f("episodes", episodes_); }
+  const std::vector<EpisodeInfo>& Episodes() const override { return episodes_; }
 
  private:
-  std::vector<EpisodeInfo> episodes;
+  std::vector<EpisodeInfo> episodes_;
 };
 
 class IEpisodeModel {

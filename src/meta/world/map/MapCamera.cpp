@@ -28,7 +28,7 @@ TYPE(TouchArea)
 // --- the camera ------------------------------------------------------------------------------------------
 
 void MapCamera::SetPosition(Vec3 p) {
-  position = p;
+  position_ = p;
   object()->place()->setWorldPosition(Vec3{p.x, p.y, -10});
 }
 Vec2 MapCamera::PixelSize() const {
@@ -44,30 +44,30 @@ Vec2 MapCamera::ScreenToViewportPoint(Vec2 screenPoint) const {
 
 // Where the view is larger than the world it lies against the lower edge.
 void MapCameraLimits::ConstrainToLimits(IMapCamera& camera) const {
-  if (camera.OrthoSize() < zoom.MinOrthographicsSize)
-    camera.SetOrthoSize(zoom.MinOrthographicsSize);
-  else if (camera.OrthoSize() > zoom.MaxOrthographicsSize)
-    camera.SetOrthoSize(zoom.MaxOrthographicsSize);
+  if (camera.OrthoSize() < zoom_.MinOrthographicsSize)
+    camera.SetOrthoSize(zoom_.MinOrthographicsSize);
+  else if (camera.OrthoSize() > zoom_.MaxOrthographicsSize)
+    camera.SetOrthoSize(zoom_.MaxOrthographicsSize);
   const float high = camera.OrthoSize();
   const auto& app = engine::App::current();
   const float wide = float(app.width()) / float(app.height()) * high;
   const Vec3 at = camera.Position();
-  camera.SetPosition({std::max(bounds.min.x + wide, std::min(at.x, bounds.max.x - wide)),
-                      std::max(bounds.min.y + high, std::min(at.y, bounds.max.y - high)), 0});
+  camera.SetPosition({std::max(bounds_.min.x + wide, std::min(at.x, bounds_.max.x - wide)),
+                      std::max(bounds_.min.y + high, std::min(at.y, bounds_.max.y - high)), 0});
 }
 
 void MapCameraPersistance::Save() const {
-  QuellarPlayerPrefs::SetFloat(POSITION_X, camera.Position().x);
-  QuellarPlayerPrefs::SetFloat(POSITION_Y, camera.Position().y);
-  QuellarPlayerPrefs::SetFloat(ZOOM, camera.OrthoSize());
+  QuellarPlayerPrefs::SetFloat(POSITION_X, camera_.Position().x);
+  QuellarPlayerPrefs::SetFloat(POSITION_Y, camera_.Position().y);
+  QuellarPlayerPrefs::SetFloat(ZOOM, camera_.OrthoSize());
 }
 void MapCameraPersistance::Load() {
   auto read = [](const char* key, float otherwise) {
     const float stored = QuellarPlayerPrefs::GetFloat(key, otherwise);
     return std::isfinite(stored) ? stored : otherwise;
   };
-  camera.SetPosition({read(POSITION_X, camera.Position().x), read(POSITION_Y, camera.Position().y), 0});
-  camera.SetOrthoSize(read(ZOOM, camera.OrthoSize()));
+  camera_.SetPosition({read(POSITION_X, camera_.Position().x), read(POSITION_Y, camera_.Position().y), 0});
+  camera_.SetOrthoSize(read(ZOOM, camera_.OrthoSize()));
 }
 
 namespace {
@@ -98,11 +98,11 @@ class MapBoundsLimitsFactory final : public ComponentLifecycleHandler<MapBounds>
 class MapCameraInertialController final : public IMapCameraInertialController {
  public:
   MapCameraInertialController(IMapCamera& camera, std::unique_ptr<IMapCameraLimits> limits)
-      : mapCamera(camera), limits(std::move(limits)) {
-    fiber->Start(Run());
+      : mapCamera_(camera), limits_(std::move(limits)) {
+    fiber_->Start(Run());
   }
   ~MapCameraInertialController() override { Destroy(); }
-  void Destroy() override { Fiber::TerminateIfAble(fiber); }
+  void Destroy() override { Fiber::TerminateIfAble(fiber_); }
 
  private:
   // What is left of a velocity after one second: (1 - 5/60)^60 and (1 - 10/60)^60.
@@ -110,17 +110,17 @@ class MapCameraInertialController final : public IMapCameraInertialController {
   Step Run() {
     for (;;) {
       const float dt = engine::environment().delta;
-      mapCamera.SetPosition(mapCamera.Position() + mapCamera.Velocity * dt);
-      mapCamera.Velocity *= std::pow(dampingConstant, dt);
-      mapCamera.SetOrthoSize(mapCamera.OrthoSize() + mapCamera.ZoomVelocity * dt);
-      mapCamera.ZoomVelocity *= std::pow(zoomingConstant, dt);
-      limits->ConstrainToLimits(mapCamera);
+      mapCamera_.SetPosition(mapCamera_.Position() + mapCamera_.Velocity * dt);
+      mapCamera_.Velocity *= std::pow(dampingConstant, dt);
+      mapCamera_.SetOrthoSize(mapCamera_.OrthoSize() + mapCamera_.ZoomVelocity * dt);
+      mapCamera_.ZoomVelocity *= std::pow(zoomingConstant, dt);
+      limits_->ConstrainToLimits(mapCamera_);
       co_yield nullptr;
     }
   }
-  IMapCamera& mapCamera;
-  std::unique_ptr<IMapCameraLimits> limits;
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
+  IMapCamera& mapCamera_;
+  std::unique_ptr<IMapCameraLimits> limits_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 
 // --- fingers ---------------------------------------------------------------------------------------------
@@ -149,70 +149,71 @@ class Samples {
 class MapCameraController final : public IMapCameraController {
  public:
   MapCameraController(ITouchArea& inputArea, IMapCamera& camera, std::unique_ptr<IMapCameraLimits> limits)
-      : inputArea(inputArea), camera(camera), limits(std::move(limits)) {
+      : inputArea_(inputArea), camera_(camera), limits_(std::move(limits)) {
     SetEnabled(true);
   }
   ~MapCameraController() override { Destroy(); }
-  bool Enabled() const override { return enabled; }
+  bool Enabled() const override { return enabled_; }
   void SetEnabled(bool on) override {
-    enabled = on;
-    down_ = {}, up_ = {};
+    enabled_ = on;
+    down_ = {};
+    up_ = {};
     if (!on) {
-      Fiber::TerminateIfAble(fiber);
-      touchDown = {};  // a finger lifted meanwhile is not heard of
+      Fiber::TerminateIfAble(fiber_);
+      touchDown_ = {};  // a finger lifted meanwhile is not heard of
       return;
     }
-    down_ = inputArea.Down.add([this](const TouchData& touch) { SetTouched(touch.PointerId, true); });
-    up_ = inputArea.Up.add([this](const TouchData& touch) { SetTouched(touch.PointerId, false); });
+    down_ = inputArea_.Down.add([this](const TouchData& touch) { SetTouched(touch.PointerId, true); });
+    up_ = inputArea_.Up.add([this](const TouchData& touch) { SetTouched(touch.PointerId, false); });
   }
-  bool IsPanning() const override { return mapCameraStatus == MapCameraStatus::Panning; }
+  bool IsPanning() const override { return mapCameraStatus_ == MapCameraStatus::Panning; }
   void Destroy() override { SetEnabled(false); }
-  void SetPanningOption(MapCameraPanningOptions options) { panningOptions = options; }
-  void ToggleZooming(bool on) { zoomingEnabled = on; }
-  bool IsZoomingEnabled() const { return zoomingEnabled; }
+  void SetPanningOption(MapCameraPanningOptions options) { panningOptions_ = options; }
+  void ToggleZooming(bool on) { zoomingEnabled_ = on; }
+  bool IsZoomingEnabled() const { return zoomingEnabled_; }
   void SetPosition(Vec3 position) {
-    camera.SetPosition(position);
-    limits->ConstrainToLimits(camera);
+    camera_.SetPosition(position);
+    limits_->ConstrainToLimits(camera_);
   }
   void InputAreaOnScrolled(float delta) {
-    const float old = camera.OrthoSize();
-    camera.SetOrthoSize(old - delta * 0.35f);
-    limits->ConstrainToLimits(camera);
-    SetPosition(camera.Position() + Towards(inputArea.GetTouchPosition(0), old - camera.OrthoSize()));
+    const float old = camera_.OrthoSize();
+    camera_.SetOrthoSize(old - delta * 0.35f);
+    limits_->ConstrainToLimits(camera_);
+    SetPosition(camera_.Position() + Towards(inputArea_.GetTouchPosition(0), old - camera_.OrthoSize()));
   }
 
  private:
   void SetTouched(std::int32_t pointer, bool down) {
     // One that came down while nobody listened is not heard of when it lifts, either.
-    if (pointer > 1 || touchDown[std::size_t(pointer)] == down) return;
-    touchDown[std::size_t(pointer)] = down;
-    if (touchDown[0] && touchDown[1])
-      fiber->Start(PinchZoom(At(0), At(1)));
-    else if (touchDown[0] || touchDown[1])
-      fiber->Start(Panning(At(touchDown[0] ? 0 : 1), touchDown[0] ? 0 : 1));
+    if (pointer > 1 || touchDown_[std::size_t(pointer)] == down) return;
+    touchDown_[std::size_t(pointer)] = down;
+    if (touchDown_[0] && touchDown_[1])
+      fiber_->Start(PinchZoom(At(0), At(1)));
+    else if (touchDown_[0] || touchDown_[1])
+      fiber_->Start(Panning(At(touchDown_[0] ? 0 : 1), touchDown_[0] ? 0 : 1));
     else
       Release();
   }
   void Release() {
-    Fiber::TerminateIfAble(fiber);
+    Fiber::TerminateIfAble(fiber_);
     SetStatus(MapCameraStatus::Stationary);
-    if (movedVelocities.Any()) camera.Velocity = movedVelocities.Mean();
-    if (zoomedVelocities.Any()) camera.ZoomVelocity = zoomedVelocities.Mean();
-    zoomedVelocities.Clear();
+    if (movedVelocities_.Any()) camera_.Velocity = movedVelocities_.Mean();
+    if (zoomedVelocities_.Any()) camera_.ZoomVelocity = zoomedVelocities_.Mean();
+    zoomedVelocities_.Clear();
   }
   void SetStatus(MapCameraStatus status) {
-    mapCameraStatus = status;
+    mapCameraStatus_ = status;
     MapTouched(status);
   }
-  Vec2 At(std::int32_t pointer) const { return inputArea.GetTouchPosition(pointer); }
+  Vec2 At(std::int32_t pointer) const { return inputArea_.GetTouchPosition(pointer); }
   static float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
   float PixelWidth() const {  // in the world, and backwards: the map follows the finger
-    return camera.ScreenToWorldPoint({0, 0}).x - camera.ScreenToWorldPoint({1, 0}).x;
+    return camera_.ScreenToWorldPoint({0, 0}).x - camera_.ScreenToWorldPoint({1, 0}).x;
   }
   // Keeps the point below a finger in its place while the size shrinks by so much.
   Vec3 Towards(Vec2 screenPoint, float shrunk) const {
-    const Vec2 v = camera.ScreenToViewportPoint(screenPoint);
-    return {(v.x - 0.5f) * 2 * camera.Aspect() * shrunk, (v.y - 0.5f) * 2 * shrunk, 0};
+    const Vec2 v = camera_.ScreenToViewportPoint(screenPoint);
+    return {(v.x - 0.5f) * 2 * camera_.Aspect() * shrunk, (v.y - 0.5f) * 2 * shrunk, 0};
   }
   static float FrameTime() { return engine::environment().delta; }
 
@@ -221,66 +222,69 @@ class MapCameraController final : public IMapCameraController {
   }
 
   Step Panning(Vec2 start, std::int32_t pointer) {
-    if (panningOptions == MapCameraPanningOptions::None) co_return;
-    movedVelocities.Clear();
+    if (panningOptions_ == MapCameraPanningOptions::None) co_return;
+    movedVelocities_.Clear();
     co_yield WaitForDragThreshold(start, pointer, threshold);
     SetStatus(MapCameraStatus::Panning);
-    camera.Velocity = {};
+    camera_.Velocity = {};
     const Vec2 touchOrigin = At(pointer);
-    const Vec3 origin = camera.Position();
+    const Vec3 origin = camera_.Position();
     const float k = PixelWidth();
     for (Vec3 previous = origin;;) {
       const Vec2 moved = At(pointer) - touchOrigin;
       Vec3 target = origin;
-      if (panningOptions != MapCameraPanningOptions::OnlyHorizontal) target.y += moved.y * k;
-      if (panningOptions != MapCameraPanningOptions::OnlyVertical) target.x += moved.x * k;
+      if (panningOptions_ != MapCameraPanningOptions::OnlyHorizontal) target.y += moved.y * k;
+      if (panningOptions_ != MapCameraPanningOptions::OnlyVertical) target.x += moved.x * k;
       SetPosition(target);
-      movedVelocities.Add(target - previous, FrameTime());
+      movedVelocities_.Add(target - previous, FrameTime());
       previous = target;
       co_yield nullptr;
     }
   }
 
   Step PinchZoom(Vec2 start0, Vec2 start1) {
-    if (!zoomingEnabled) co_return;
-    movedVelocities.Clear(), zoomedVelocities.Clear();
+    if (!zoomingEnabled_) co_return;
+    movedVelocities_.Clear();
+    zoomedVelocities_.Clear();
     while (Distance(At(0), start0) <= threshold && Distance(At(1), start1) <= threshold) co_yield nullptr;
     SetStatus(MapCameraStatus::Zooming);
-    camera.Velocity = {}, camera.ZoomVelocity = 0;
-    start0 = At(0), start1 = At(1);
+    camera_.Velocity = {};
+    camera_.ZoomVelocity = 0;
+    start0 = At(0);
+    start1 = At(1);
     const Vec2 middle = (start0 + start1) / 2;
-    const float startZoom = camera.OrthoSize(), startDistance = Distance(start0, start1);
-    const Vec3 startPosition = camera.Position();
+    const float startZoom = camera_.OrthoSize(), startDistance = Distance(start0, start1);
+    const Vec3 startPosition = camera_.Position();
     Vec3 previous = startPosition, translation;
     for (;;) {
       const Vec2 p0 = At(0), p1 = At(1);
-      const float old = camera.OrthoSize();
+      const float old = camera_.OrthoSize();
       if (const float distance = Distance(p0, p1); distance > 0 && startDistance > 0) {
-        camera.SetOrthoSize(startDistance / distance * startZoom);
-        limits->ConstrainToLimits(camera);
+        camera_.SetOrthoSize(startDistance / distance * startZoom);
+        limits_->ConstrainToLimits(camera_);
       }
-      translation += Towards(middle, old - camera.OrthoSize());
+      translation += Towards(middle, old - camera_.OrthoSize());
       const Vec2 moved = ((p0 + p1) / 2 - middle) * PixelWidth();
       const Vec3 target = startPosition + translation + Vec3{moved, 0};
       SetPosition(target);
-      zoomedVelocities.Add(camera.OrthoSize() - old, FrameTime());
-      movedVelocities.Add(target - previous, FrameTime());
+      zoomedVelocities_.Add(camera_.OrthoSize() - old, FrameTime());
+      movedVelocities_.Add(target - previous, FrameTime());
       previous = target;
       co_yield nullptr;
     }
   }
 
   static constexpr float threshold = 10;
-  ITouchArea& inputArea;
-  IMapCamera& camera;
-  std::unique_ptr<IMapCameraLimits> limits;
-  std::shared_ptr<Fiber> fiber = Fiber::Create();
-  Samples<Vec3> movedVelocities;
-  Samples<float> zoomedVelocities;
-  std::array<bool, 2> touchDown{};
-  bool enabled = false, zoomingEnabled = true;
-  MapCameraStatus mapCameraStatus = MapCameraStatus::Stationary;
-  MapCameraPanningOptions panningOptions = MapCameraPanningOptions::All;
+  ITouchArea& inputArea_;
+  IMapCamera& camera_;
+  std::unique_ptr<IMapCameraLimits> limits_;
+  std::shared_ptr<Fiber> fiber_ = Fiber::Create();
+  Samples<Vec3> movedVelocities_;
+  Samples<float> zoomedVelocities_;
+  std::array<bool, 2> touchDown_{};
+  bool enabled_ = false, zoomingEnabled_ = true;
+  MapCameraStatus mapCameraStatus_ = MapCameraStatus::Stationary;
+  MapCameraPanningOptions panningOptions_ = MapCameraPanningOptions::All;
   engine::ScopedToken down_, up_;
 };
 
@@ -320,26 +324,26 @@ class MapCameraFactory final : public IMapCameraFactory {
 class MapCameraBoundsAnimator final : public IMapCameraBoundsAnimator {
  public:
   MapCameraBoundsAnimator(IMapCamera& camera, std::unique_ptr<IMapCameraLimits> limits)
-      : camera(camera), limits(std::move(limits)) {}
+      : camera_(camera), limits_(std::move(limits)) {}
   Step AnimateToBounds(Map::Bounds box, float duration) override {
     const MapCameraBoundsAnimationSettings& settings = animationSettings();
-    const Vec3 start = camera.Position(), end{box.center().x, box.center().y, start.z};
-    const float startSize = camera.OrthoSize(), endSize = box.size().x;
+    const Vec3 start = camera_.Position(), end{box.center().x, box.center().y, start.z};
+    const float startSize = camera_.OrthoSize(), endSize = box.size().x;
     std::vector<Step> both;
     both.push_back(FiberAnimation::Animate(duration, settings.ZoomCurve, [this, startSize, endSize](float z) {
-      camera.SetOrthoSize(startSize + (endSize - startSize) * z);
-      limits->ConstrainToLimits(camera);
+      camera_.SetOrthoSize(startSize + (endSize - startSize) * z);
+      limits_->ConstrainToLimits(camera_);
     }));
     both.push_back(FiberAnimation::Animate(duration, settings.MovementCurve, [this, start, end](float m) {
-      camera.SetPosition(start + (end - start) * m);
-      limits->ConstrainToLimits(camera);
+      camera_.SetPosition(start + (end - start) * m);
+      limits_->ConstrainToLimits(camera_);
     }));
     co_yield FiberHelper::RunParallel(std::move(both));
   }
 
  private:
-  IMapCamera& camera;
-  std::unique_ptr<IMapCameraLimits> limits;
+  IMapCamera& camera_;
+  std::unique_ptr<IMapCameraLimits> limits_;
 };
 class MapCameraBoundsAnimatorFactory final : public IMapCameraBoundsAnimatorFactory {
  public:
@@ -370,24 +374,24 @@ BUILDER(MapCameraSystem)
 // --- the touch area --------------------------------------------------------------------------------------
 
 void TouchArea::frame() {
-  const std::array<InputTouch, 3> before = touches;
-  for (InputTouch& touch : touches) touch.isDown = false;
+  const std::array<InputTouch, 3> before = touches_;
+  for (InputTouch& touch : touches_) touch.isDown = false;
   for (const engine::input::Touch& touch : engine::input::touches()) {
     if (touch.id >= 3 || touch.phase == engine::input::Touch::Phase::Ended) continue;
     if (std::isnan(touch.position.x) || std::isnan(touch.position.y)) continue;
-    touches[std::size_t(touch.id)].touchPosition = touch.position;
-    touches[std::size_t(touch.id)].isDown = true;
+    touches_[std::size_t(touch.id)].touchPosition = touch.position;
+    touches_[std::size_t(touch.id)].isDown = true;
   }
-  for (std::size_t i = 0; i < touches.size(); ++i)
-    if (touches[i].isDown && !before[i].isDown &&
-        engine::pointer::hit(touches[i].touchPosition) == object()) {
-      touches[i].wasDownSent = true;
-      Down({touches[i].touchPosition, std::int32_t(i)});
+  for (std::size_t i = 0; i < touches_.size(); ++i)
+    if (touches_[i].isDown && !before[i].isDown &&
+        engine::pointer::hit(touches_[i].touchPosition) == object()) {
+      touches_[i].wasDownSent = true;
+      Down({touches_[i].touchPosition, std::int32_t(i)});
     }
-  for (std::size_t i = 0; i < touches.size(); ++i)
-    if (!touches[i].isDown && before[i].isDown && touches[i].wasDownSent) {
-      touches[i].wasDownSent = false;
-      Up({touches[i].touchPosition, std::int32_t(i)});
+  for (std::size_t i = 0; i < touches_.size(); ++i)
+    if (!touches_[i].isDown && before[i].isDown && touches_[i].wasDownSent) {
+      touches_[i].wasDownSent = false;
+      Up({touches_[i].touchPosition, std::int32_t(i)});
     }
 }
 

@@ -37,7 +37,7 @@ class IMapCamera {
 class MapCamera final : public engine::Component, public IMapCamera {
  public:
   void fields(Fields& f) override { f("camera", camera); }
-  Vec3 Position() const override { return position; }
+  Vec3 Position() const override { return position_; }
   void SetPosition(Vec3 p) override;
   float OrthoSize() const override { return camera->size; }
   void SetOrthoSize(float size) override { camera->size = std::max(size, 1.f); }
@@ -49,7 +49,7 @@ class MapCamera final : public engine::Component, public IMapCamera {
   Ref<engine::Camera> camera;
 
  private:
-  Vec3 position;
+  Vec3 position_;
 };
 
 class MapCameraZoomLimits final {
@@ -87,12 +87,12 @@ class IMapCameraLimits {
 };
 class MapCameraLimits final : public IMapCameraLimits {
  public:
-  MapCameraLimits(Map::Bounds bounds, const MapCameraZoomLimits& zoom) : bounds(bounds), zoom(zoom) {}
+  MapCameraLimits(Map::Bounds bounds, const MapCameraZoomLimits& zoom) : bounds_(bounds), zoom_(zoom) {}
   void ConstrainToLimits(IMapCamera& camera) const override;
 
  private:
-  Map::Bounds bounds;
-  MapCameraZoomLimits zoom;
+  Map::Bounds bounds_;
+  MapCameraZoomLimits zoom_;
 };
 class IMapCameraLimitsFactory {
  public:
@@ -135,7 +135,7 @@ class TouchArea final : public engine::Graphic, public ITouchArea {
  public:
   void frame() override;
   Vec2 GetTouchPosition(std::int32_t index) const override {
-    return touches.at(std::size_t(index)).touchPosition;
+    return touches_.at(std::size_t(index)).touchPosition;
   }
   void OnScroll(float delta) { Scrolled(delta); }
 
@@ -148,7 +148,7 @@ class TouchArea final : public engine::Graphic, public ITouchArea {
     Vec2 touchPosition;
     bool wasDownSent = false;
   };
-  std::array<InputTouch, 3> touches;
+  std::array<InputTouch, 3> touches_;
 };
 
 class IMapCameraFactory {
@@ -177,12 +177,12 @@ class MapCameraPersistance final {
  public:
   static constexpr const char *POSITION_X = "MapCameraPositionX", *POSITION_Y = "MapCameraPositionY",
                               *ZOOM = "MapCameraZoom";
-  explicit MapCameraPersistance(IMapCamera* camera) : camera(*camera) {}
+  explicit MapCameraPersistance(IMapCamera* camera) : camera_(*camera) {}
   void Save() const;
   void Load();
 
  private:
-  IMapCamera& camera;
+  IMapCamera& camera_;
 };
 
 }  // namespace Dunmere::Map

@@ -29,7 +29,7 @@ class PropCustomizable final : public ICustomizable {
  public:
   explicit PropCustomizable(const Prop& prop)
       : id_(prop.Id()), name_(prop.object()->scene() + "/" + prop.object()->name()), entry_(prop.GetEntryState()) {
-    for (const std::string& clip : prop.GetVariations()) VariationsList.emplace_back(clip);
+    for (const std::string& clip : prop.GetVariations()) variationsList_.emplace_back(clip);
   }
   std::string Id() const override { return id_; }
   std::string Name() const override { return name_; }
@@ -37,40 +37,41 @@ class PropCustomizable final : public ICustomizable {
   const ICustomizableVariation* DefaultVariation() const override { return GetVariation(entry_); }
   std::vector<const ICustomizableVariation*> Variations() const override {
     std::vector<const ICustomizableVariation*> all;
-    for (const PropVariation& one : VariationsList) all.push_back(&one);
+    for (const PropVariation& one : variationsList_) all.push_back(&one);
     return all;
   }
   const ICustomizableVariation* GetVariation(const std::string& id) const override {
-    auto found = std::ranges::find(VariationsList, id, &PropVariation::Id);
-    return found == VariationsList.end() ? nullptr : &*found;
+    auto found = std::ranges::find(variationsList_, id, &PropVariation::Id);
+    return found == variationsList_.end() ? nullptr : &*found;
   }
   std::string GetIconId(const std::string&) const override { return {}; }
   bool RequiresUserChoice() const override { return false; }
 
  private:
   std::string id_, name_, entry_;
-  std::vector<PropVariation> VariationsList;
+  std::vector<PropVariation> variationsList_;
 };
 
 // Props show the look that the model has for them.
 class PropHandler final : public ComponentLifecycleHandler<Prop> {
  public:
   explicit PropHandler(ICustomizationModel& model)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), customizationModel(model) {
+      : ComponentLifecycleHandler(InitializationTiming::Creation), customizationModel_(model) {
     changed_ =
         model.VariationChanged.add([this](const std::string& id, const std::string&, const std::string& now) {
-          if (auto found = props.find(id); found != props.end()) found->second->SetVariation(now);
+          if (auto found = props_.find(id); found != props_.end()) found->second->SetVariation(now);
         });
   }
   void InitializeComponent(Prop* prop) override {
-    props.emplace(prop->id, prop);  // the first of an id follows changes
-    prop->SetVariationLastFrame(customizationModel.TryGetVariation(prop->id).value_or(prop->GetEntryState()));
+    props_.emplace(prop->id, prop);  // the first of an id follows changes
+    prop->SetVariationLastFrame(
+        customizationModel_.TryGetVariation(prop->id).value_or(prop->GetEntryState()));
   }
-  void TeardownComponent(Prop* prop) override { props.erase(prop->id); }
+  void TeardownComponent(Prop* prop) override { props_.erase(prop->id); }
 
  private:
-  ICustomizationModel& customizationModel;
-  std::map<std::string, Prop*> props;
+  ICustomizationModel& customizationModel_;
+  std::map<std::string, Prop*> props_;
   engine::ScopedToken changed_;
 };
 

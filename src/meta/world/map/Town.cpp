@@ -39,7 +39,8 @@ class Present final : public ComponentLifecycleHandler<T> {
   Present() : ComponentLifecycleHandler<T>(InitializationTiming::Creation) {}
   void InitializeComponent(T* component) override {
     if (component_) Going(component_.get());
-    component_ = component, Came(component);
+    component_ = component;
+    Came(component);
   }
   void TeardownComponent(T* component) override {
     // The reference to one that is being destroyed reads as none already.
@@ -121,7 +122,10 @@ class TownSystem final {
     fibers_.Run(KeepMap());
     fibers_.Run(KeepWindow());
   }
-  ~TownSystem() { fibers_.Terminate(), CloseWindow(); }
+  ~TownSystem() {
+    fibers_.Terminate();
+    CloseWindow();
+  }
 
  private:
   // Loads and unloads in order: one map at a time.
@@ -158,10 +162,12 @@ class TownSystem final {
       ShowNewTasks(free && !playing);
       if (controller_->Enabled() == playing) {
         controller_->SetEnabled(!playing);
-        camera_->Velocity = {}, camera_->ZoomVelocity = 0;
+        camera_->Velocity = {};
+        camera_->ZoomVelocity = 0;
       }
       if (engine::CanvasGroup* interface = window_.get()->interface.get()) {
-        interface->setInteractable(!playing), interface->blocksHits = !playing;
+        interface->setInteractable(!playing);
+        interface->blocksHits = !playing;
         const float step = engine::environment().delta / 0.2f;
         interface->setAlpha(std::clamp(interface->alpha() + (playing ? -step : step), 0.f, 1.f));
       }
@@ -190,7 +196,8 @@ class TownSystem final {
       else
         still->object()->setActive(false);
     }
-    engine::input::setMultiTouch(true), engine::input::setMouseTouches(true);
+    engine::input::setMultiTouch(true);
+    engine::input::setMouseTouches(true);
   }
   static Step Uncover(engine::Ref<engine::CanvasGroup> still) {
     co_yield UIFadeUtility::FadeCanvasGroup(still, 1, 0, 0.25f);
@@ -198,10 +205,18 @@ class TownSystem final {
   }
   void CloseWindow() {
     if (!camera_) return;
-    controller_.reset(), inertia_.reset();
-    if (cameras_.TryGetCurrentCamera()) place_->Save(), cameras_.Destroy();
-    place_.reset(), camera_ = nullptr, paused_ = {}, showsTasks_ = false;
-    engine::input::setMultiTouch(false), engine::input::setMouseTouches(false);
+    controller_.reset();
+    inertia_.reset();
+    if (cameras_.TryGetCurrentCamera()) {
+      place_->Save();
+      cameras_.Destroy();
+    }
+    place_.reset();
+    camera_ = nullptr;
+    paused_ = {};
+    showsTasks_ = false;
+    engine::input::setMultiTouch(false);
+    engine::input::setMouseTouches(false);
   }
 
   Map::IMapDatabaseFactory& maps_;

@@ -10,18 +10,18 @@ using ViewFramework::IViewStack;
 
 IChooseTaskButton* ChooseTaskButtonFactoryRegistry::TryCreateTaskButton(IStoryTaskData* task, ITaskTree& tree,
                                                                         IChooseTaskView& view) {
-  for (const auto& factory : factories)
+  for (const auto& factory : factories_)
     if (auto* button = factory->TryCreateTaskButton(task, tree, view)) return button;
   return nullptr;
 }
 void ChooseTaskButtonFactoryRegistry::CreateCustomButtons(IChooseTaskButtonFactoryContext& context) {
-  for (const auto& factory : factories) factory->CreateCustomButtons(context);
+  for (const auto& factory : factories_) factory->CreateCustomButtons(context);
 }
 void ChooseTaskButtonFactoryRegistry::CreateLastCompletedButton(IChooseTaskButtonFactoryContext& context) {
-  for (const auto& factory : factories) factory->CreateLastCompletedButton(context);
+  for (const auto& factory : factories_) factory->CreateLastCompletedButton(context);
 }
 Step ChooseTaskButtonFactoryRegistry::AnimateLastCompletedButton() {
-  for (const auto& factory : std::vector(factories)) co_yield factory->AnimateLastCompletedButton();
+  for (const auto& factory : std::vector(factories_)) co_yield factory->AnimateLastCompletedButton();
 }
 
 // --- paying ----------------------------------------------------------------------------------------------
@@ -30,51 +30,51 @@ namespace {
 
 class FreePurchaseTaskController final : public IPurchaseTaskController {
  public:
-  explicit FreePurchaseTaskController(IStoryTaskData* task) : task(task) {}
+  explicit FreePurchaseTaskController(IStoryTaskData* task) : task_(task) {}
   Step ShowNotEnoughCurrency(EnumeratorResult<bool>) override { co_return; }
   bool CanAffordTask() const override { return true; }
   void PayForTask() override {}
-  IStoryTaskData* Task() const override { return task; }
+  IStoryTaskData* Task() const override { return task_; }
 
  private:
-  IStoryTaskData* task;
+  IStoryTaskData* task_;
 };
 
 class PurchaseTaskController final : public IPurchaseTaskController {
  public:
   PurchaseTaskController(ITaskAssets& assets, IViewStack& viewStack, ITaskCurrencyProvider& currency,
                          IChooseTaskEvents& events, IStoryTaskData* task, std::int32_t cost)
-      : assets(assets),
-        viewStack(viewStack),
-        currency(currency),
-        events(events),
-        task(task),
-        taskCost(cost) {}
+      : assets_(assets),
+        viewStack_(viewStack),
+        currency_(currency),
+        events_(events),
+        task_(task),
+        taskCost_(cost) {}
   Step ShowNotEnoughCurrency(EnumeratorResult<bool> didClickPlay) override {
-    INotEnoughCurrencyView* view = assets.CreateNotEnoughCurrencyView();
+    INotEnoughCurrencyView* view = assets_.CreateNotEnoughCurrencyView();
     const Ref<Object> object(view->gameObject());
     auto closed = std::make_shared<bool>(false);
     view->CloseClicked().add([closed] { *closed = true; });
     view->PlayClicked().add([closed, didClickPlay] {
       if (!std::exchange(*closed, true)) didClickPlay.set(true);
     });
-    co_yield viewStack.PushView(view, true);
+    co_yield viewStack_.PushView(view, true);
     while (object && !*closed) co_yield nullptr;
-    events.NotEnoughCurrency();
-    if (object) co_yield viewStack.PopView(view, true);
+    events_.NotEnoughCurrency();
+    if (object) co_yield viewStack_.PopView(view, true);
     if (object) engine::destroy(object.get());
   }
-  bool CanAffordTask() const override { return currency.GetTaskCurrencyAmount() >= taskCost; }
-  void PayForTask() override { currency.PayForTask(*task, taskCost); }
-  IStoryTaskData* Task() const override { return task; }
+  bool CanAffordTask() const override { return currency_.GetTaskCurrencyAmount() >= taskCost_; }
+  void PayForTask() override { currency_.PayForTask(*task_, taskCost_); }
+  IStoryTaskData* Task() const override { return task_; }
 
  private:
-  ITaskAssets& assets;
-  IViewStack& viewStack;
-  ITaskCurrencyProvider& currency;
-  IChooseTaskEvents& events;
-  IStoryTaskData* task;
-  const std::int32_t taskCost;
+  ITaskAssets& assets_;
+  IViewStack& viewStack_;
+  ITaskCurrencyProvider& currency_;
+  IChooseTaskEvents& events_;
+  IStoryTaskData* task_;
+  const std::int32_t taskCost_;
 };
 
 // --- choosing --------------------------------------------------------------------------------------------
@@ -82,7 +82,7 @@ class PurchaseTaskController final : public IPurchaseTaskController {
 class ChooseTaskFlow final : public IChooseTaskFlow {
  public:
   ChooseTaskFlow(ChooseTaskServices& services, std::shared_ptr<ITaskTree> tree)
-      : services(services), tree(std::move(tree)) {}
+      : services_(services), tree_(std::move(tree)) {}
   Step ChooseTask(EnumeratorResult<ChooseTaskResult> result) override;
 
  private:
@@ -94,13 +94,13 @@ class ChooseTaskFlow final : public IChooseTaskFlow {
   Step AnimateLastCompletedTask(IChooseTaskView* view, ILastCompletedTaskButton* button,
                                 TaskProgressionResult progression);
 
-  ChooseTaskServices& services;
-  std::shared_ptr<ITaskTree> tree;
+  ChooseTaskServices& services_;
+  std::shared_ptr<ITaskTree> tree_;
 };
 
 void ChooseTaskFlow::ChooseOnClick(IChooseTaskButton* button, IStoryTaskData* task, Result result) {
   button->Clicked.add([this, button, task, result] {
-    result.value().CurrentTask = services.purchases.Create(task);
+    result.value().CurrentTask = services_.purchases.Create(task);
     result.value().ChooseTaskButton = button;
   });
 }
@@ -110,13 +110,13 @@ IChooseTaskButton* ChooseTaskFlow::CreateTaskButton(IStoryTaskData* task,
                                                     IChooseTaskView& view, Result result, std::int32_t index,
                                                     bool invokeFactory) {
   if (invokeFactory)
-    if (auto* made = services.buttonFactory.TryCreateTaskButton(task, *tree, view)) {
+    if (auto* made = services_.buttonFactory.TryCreateTaskButton(task, *tree_, view)) {
       ChooseOnClick(made, task, result);
       return made;
     }
-  IChooseTaskButton* button = (services.assets.*create)();
+  IChooseTaskButton* button = (services_.assets.*create)();
   view.AddButton(button);
-  button->RefreshUI(index, *task, services.costs.TryGetCostFromTask(*task).value_or(0));
+  button->RefreshUI(index, *task, services_.costs.TryGetCostFromTask(*task).value_or(0));
   ChooseOnClick(button, task, result);
   return button;
 }
@@ -131,41 +131,41 @@ Step ChooseTaskFlow::AnimateLastCompletedTask(IChooseTaskView* view, ILastComple
       view->SetProgress(from + (to - from) * std::clamp(v, 0.f, 1.f));
     });
   }
-  co_yield services.buttonFactory.AnimateLastCompletedButton();
+  co_yield services_.buttonFactory.AnimateLastCompletedButton();
 }
 
 Step ChooseTaskFlow::ChooseTask(Result result) {
-  const std::vector<std::string> lastCompleted = tree->GetLastCompletedTaskIds();
+  const std::vector<std::string> lastCompleted = tree_->GetLastCompletedTaskIds();
   result.set({});
-  IChooseTaskView* view = services.assets.CreateChooseTaskView();
+  IChooseTaskView* view = services_.assets.CreateChooseTaskView();
   const Ref<Object> object(view->gameObject());
-  const TaskProgressionResult progression = services.progression.Calculate(*tree);
+  const TaskProgressionResult progression = services_.progression.Calculate(*tree_);
   view->ClearTasks();
 
   // What was completed since the last time leaves first.
   ILastCompletedTaskButton* leaving = nullptr;
   for (const std::string& id : lastCompleted) {
-    auto* task = tree->GetTaskFromId<IStoryTaskData>(id);
+    auto* task = tree_->GetTaskFromId<IStoryTaskData>(id);
     if (!task || task->Automatic) continue;
     IChooseTaskButton* button =
         CreateTaskButton(task, &ITaskAssets::CreateLastCompletedTaskButton, *view, {}, 100, false);
-    leaving = services.assets.GetLastCompletedButton(button);
+    leaving = services_.assets.GetLastCompletedButton(button);
     if (leaving) view->SetProgress(progression.LastNormalizedProgression());
     break;
   }
   IChooseTaskButtonFactoryContext buttons{view, nullptr};
-  services.buttonFactory.CreateLastCompletedButton(buttons);
+  services_.buttonFactory.CreateLastCompletedButton(buttons);
   buttons.FlowClosed = [result](std::function<void()> closed) {
     result.value().ClosedByCustomFlow = std::move(closed);
   };
-  services.buttonFactory.CreateCustomButtons(buttons);
+  services_.buttonFactory.CreateCustomButtons(buttons);
   std::int32_t index = 0;
-  for (TaskData* task : tree->GetActiveTasks())
+  for (TaskData* task : tree_->GetActiveTasks())
     if (auto* story = dynamic_cast<IStoryTaskData*>(task))
       CreateTaskButton(story, &ITaskAssets::CreateTaskButton, *view, result, index++, true);
   IChooseTaskButton* completeEpisode = nullptr;
-  if (!tree->AnyLeft() && services.activeTasks.HasAnyActiveTasks()) {
-    completeEpisode = services.assets.CreateCompleteEpisodeTaskButton();
+  if (!tree_->AnyLeft() && services_.activeTasks.HasAnyActiveTasks()) {
+    completeEpisode = services_.assets.CreateCompleteEpisodeTaskButton();
     view->AddButton(completeEpisode);
     completeEpisode->Clicked.add([result] { result.value().DidClickCompleteEpisode = true; });
     if (leaving) completeEpisode->SetActive(false);
@@ -173,14 +173,14 @@ Step ChooseTaskFlow::ChooseTask(Result result) {
 
   auto animation = Fiber::Create();
   co_yield Fiber::OnExit{[animation] { Fiber::TerminateIfAble(animation); }};
-  auto context =
-      std::make_shared<IChooseTaskFlowContext>(IChooseTaskFlowContext{tree, lastCompleted, animation, false});
-  for (const auto& handler : services.handlers.Handlers()) handler->Initialize(*context);
-  co_yield services.viewStack.PushView(view, true);
+  auto context = std::make_shared<IChooseTaskFlowContext>(
+      IChooseTaskFlowContext{tree_, lastCompleted, animation, false});
+  for (const auto& handler : services_.handlers.Handlers()) handler->Initialize(*context);
+  co_yield services_.viewStack.PushView(view, true);
   if (!object) co_return;
   animation->Start(AnimateLastCompletedTask(view, leaving, progression));
-  tree->ClearLastCompletedTask();
-  for (const auto& handler : std::vector(services.handlers.Handlers()))
+  tree_->ClearLastCompletedTask();
+  for (const auto& handler : std::vector(services_.handlers.Handlers()))
     co_yield handler->FlowStarted(*context);
   if (!object) co_return;
   if (completeEpisode) completeEpisode->SetActive(true);
@@ -205,9 +205,9 @@ Step ChooseTaskFlow::ChooseTask(Result result) {
     *running = true;
   }
   const ChooseTaskResult chosen = result.value();  // what is pressed while the view goes counts no more
-  if (!chosen.DidClickPlay && chosen.CurrentTask) services.focusAnimators.DisableNextPushAndPop();
+  if (!chosen.DidClickPlay && chosen.CurrentTask) services_.focusAnimators.DisableNextPushAndPop();
   Fiber::TerminateIfAble(animation);
-  if (object) co_yield services.viewStack.PopView(view, !context->CloseView);
+  if (object) co_yield services_.viewStack.PopView(view, !context->CloseView);
   result.set(chosen);
   if (object) engine::destroy(object.get());
 }
@@ -215,12 +215,12 @@ Step ChooseTaskFlow::ChooseTask(Result result) {
 }  // namespace
 
 std::shared_ptr<IPurchaseTaskController> PurchaseTaskControllerFactory::Create(IStoryTaskData* task) {
-  if (auto cost = costs.TryGetCostFromTask(*task))
-    return std::make_shared<PurchaseTaskController>(assets, viewStack, currency, Events, task, *cost);
+  if (auto cost = costs_.TryGetCostFromTask(*task))
+    return std::make_shared<PurchaseTaskController>(assets_, viewStack_, currency_, Events, task, *cost);
   return std::make_shared<FreePurchaseTaskController>(task);
 }
 std::shared_ptr<IChooseTaskFlow> ChooseTaskFlowFactory::CreateFlow(std::shared_ptr<ITaskTree> taskTree) {
-  return std::make_shared<ChooseTaskFlow>(services, std::move(taskTree));
+  return std::make_shared<ChooseTaskFlow>(services_, std::move(taskTree));
 }
 
 }  // namespace QuellarModules::Tasks

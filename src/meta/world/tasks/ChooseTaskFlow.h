@@ -8,18 +8,18 @@ namespace QuellarModules::Tasks {
 class ChooseTaskFlowHandlerRegistry final : public IChooseTaskFlowHandlerRegistry {
  public:
   void Register(std::shared_ptr<IChooseTaskFlowHandler> handler) override {
-    handlers.push_back(std::move(handler));
+    handlers_.push_back(std::move(handler));
   }
-  const std::vector<std::shared_ptr<IChooseTaskFlowHandler>>& Handlers() const override { return handlers; }
+  const std::vector<std::shared_ptr<IChooseTaskFlowHandler>>& Handlers() const override { return handlers_; }
 
  private:
-  std::vector<std::shared_ptr<IChooseTaskFlowHandler>> handlers;
+  std::vector<std::shared_ptr<IChooseTaskFlowHandler>> handlers_;
 };
 class ChooseTaskButtonFactoryRegistry final : public IChooseTaskButtonFactoryRegistry,
                                               public IChooseTaskButtonFactory {
  public:
   void Register(std::shared_ptr<IChooseTaskButtonFactory> factory) override {
-    factories.push_back(std::move(factory));
+    factories_.push_back(std::move(factory));
   }
   IChooseTaskButton* TryCreateTaskButton(IStoryTaskData* task, ITaskTree& tree,
                                          IChooseTaskView& view) override;
@@ -28,7 +28,7 @@ class ChooseTaskButtonFactoryRegistry final : public IChooseTaskButtonFactoryReg
   Step AnimateLastCompletedButton() override;
 
  private:
-  std::vector<std::shared_ptr<IChooseTaskButtonFactory>> factories;
+  std::vector<std::shared_ptr<IChooseTaskButtonFactory>> factories_;
 };
 
 class IChooseTaskEvents {
@@ -39,15 +39,15 @@ class PurchaseTaskControllerFactory final : public IPurchaseTaskControllerFactor
  public:
   PurchaseTaskControllerFactory(ITaskAssets& assets, ViewFramework::IViewStack& viewStack,
                                 ITaskCurrencyProvider& currency, const ITaskCostCalculator& costs)
-      : assets(assets), viewStack(viewStack), currency(currency), costs(costs) {}
+      : assets_(assets), viewStack_(viewStack), currency_(currency), costs_(costs) {}
   std::shared_ptr<IPurchaseTaskController> Create(IStoryTaskData* task) override;
   IChooseTaskEvents Events;
 
  private:
-  ITaskAssets& assets;
-  ViewFramework::IViewStack& viewStack;
-  ITaskCurrencyProvider& currency;
-  const ITaskCostCalculator& costs;
+  ITaskAssets& assets_;
+  ViewFramework::IViewStack& viewStack_;
+  ITaskCurrencyProvider& currency_;
+  const ITaskCostCalculator& costs_;
 };
 
 struct ChooseTaskServices {
@@ -63,11 +63,11 @@ struct ChooseTaskServices {
 };
 class ChooseTaskFlowFactory final : public IChooseTaskFlowFactory {
  public:
-  explicit ChooseTaskFlowFactory(ChooseTaskServices services) : services(services) {}
+  explicit ChooseTaskFlowFactory(ChooseTaskServices services) : services_(services) {}
   std::shared_ptr<IChooseTaskFlow> CreateFlow(std::shared_ptr<ITaskTree> taskTree) override;
 
  private:
-  ChooseTaskServices services;
+  ChooseTaskServices services_;
 };
 
 }  // namespace QuellarModules::Tasks

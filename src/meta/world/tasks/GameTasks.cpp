@@ -69,32 +69,32 @@ class TaskCostCalculator final : public ITaskCostCalculator {
 class TaskCurrencyProvider final : public ITaskCurrencyProvider {
  public:
   TaskCurrencyProvider(std::string taskCurrencyId, IInventoryService& inventory)
-      : taskCurrencyId(std::move(taskCurrencyId)), inventory(inventory) {
+      : taskCurrencyId_(std::move(taskCurrencyId)), inventory_(inventory) {
     changed_ = inventory.InventoryChanged.add([this](const QuellarModules::Inventory::ItemChangeInfo& info) {
-      if (info.Item == this->taskCurrencyId) TaskCurrencyAmountChanged();
+      if (info.Item == this->taskCurrencyId_) TaskCurrencyAmountChanged();
     });
   }
-  std::int32_t GetTaskCurrencyAmount() const override { return inventory.GetAmount(taskCurrencyId); }
+  std::int32_t GetTaskCurrencyAmount() const override { return inventory_.GetAmount(taskCurrencyId_); }
   void PayForTask(const IStoryTaskData&, std::int32_t amount) override {
-    inventory.Consume(taskCurrencyId, amount, "Pay for task");
+    inventory_.Consume(taskCurrencyId_, amount, "Pay for task");
     TaskCurrencyAmountChanged();
   }
 
  private:
-  std::string taskCurrencyId;
-  IInventoryService& inventory;
+  std::string taskCurrencyId_;
+  IInventoryService& inventory_;
   engine::ScopedToken changed_;
 };
 
 class TaskTreeProvider final : public ITaskTreeProvider {
  public:
-  explicit TaskTreeProvider(ITaskTreeFactory& factory) : factory(factory) {}
+  explicit TaskTreeProvider(ITaskTreeFactory& factory) : factory_(factory) {}
   std::shared_ptr<ITaskTree> GetTaskTree() override {
-    return factory.CreateFromAsset(*AssetModels::Get<TaskTreeAsset>("AllTasks"));
+    return factory_.CreateFromAsset(*AssetModels::Get<TaskTreeAsset>("AllTasks"));
   }
 
  private:
-  ITaskTreeFactory& factory;
+  ITaskTreeFactory& factory_;
 };
 
 struct PlayServices {
@@ -109,28 +109,28 @@ struct PlayServices {
 class PlayTaskFlow final : public IFiberRunnable {
  public:
   PlayTaskFlow(PlayServices& services, std::shared_ptr<ITaskTree> tree, StoryTaskData* task)
-      : services(services), tree(std::move(tree)), task(*task) {}
+      : services_(services), tree_(std::move(tree)), task_(*task) {}
   Step Run() override {
-    IMapCamera* camera = services.cameras.TryGetCurrentCamera();
+    IMapCamera* camera = services_.cameras.TryGetCurrentCamera();
     if (!camera) {  // the town could not be loaded: the task stays open, and costs nothing
-      engine::logError("No map camera found, when playing task " + task.Title);
+      engine::logError("No map camera found, when playing task " + task_.Title);
       co_return;
     }
-    for (const TaskPropData& prop : task.Props) co_yield PlayProp(camera, prop);
-    engine::logInfo("Playing " + task.Title);
-    tree->CompleteTask(task.Id);
+    for (const TaskPropData& prop : task_.Props) co_yield PlayProp(camera, prop);
+    engine::logInfo("Playing " + task_.Title);
+    tree_->CompleteTask(task_.Id);
   }
 
  private:
   Step PlayProp(IMapCamera* camera, TaskPropData data) {
     engine::logInfo("Prop ID : " + data.PropId);
-    auto* visualizer = services.visualizers.TryGetVisualizer(data.PropId);
+    auto* visualizer = services_.visualizers.TryGetVisualizer(data.PropId);
     if (!visualizer) {
       engine::logError("No prop with " + data.PropId + " found on map");
       co_return;
     }
     auto* prop = dynamic_cast<Prop*>(visualizer);
-    auto bounds = prop ? services.propBounds.TryGetBoundsForProp(*prop) : std::nullopt;
+    auto bounds = prop ? services_.propBounds.TryGetBoundsForProp(*prop) : std::nullopt;
     if (!bounds) {
       engine::logError(
           fmt::format("No bounds for prop {} {} found", data.PropId, visualizer->object()->name()));
@@ -138,28 +138,28 @@ class PlayTaskFlow final : public IFiberRunnable {
     }
     const engine::Vec3 around{2, 2, 0};
     // Somebody who leaves for another tab takes the camera along; the task is done all the same.
-    auto isThere = [this, camera] { return services.cameras.TryGetCurrentCamera() == camera; };
+    auto isThere = [this, camera] { return services_.cameras.TryGetCurrentCamera() == camera; };
     if (isThere()) {
-      auto animator = services.animators.Create(camera);
+      auto animator = services_.animators.Create(camera);
       co_yield FiberHelper::RunWhile(
           animator->AnimateToBounds({bounds->min - around, bounds->max + around}, 1), isThere);
     }
-    services.customization.SetVariation(data.PropId, data.VariationId);
+    services_.customization.SetVariation(data.PropId, data.VariationId);
   }
 
-  PlayServices& services;
-  std::shared_ptr<ITaskTree> tree;
-  const StoryTaskData& task;
+  PlayServices& services_;
+  std::shared_ptr<ITaskTree> tree_;
+  const StoryTaskData& task_;
 };
 class PlayTaskFlowFactory final : public IPlayTaskFlowFactory {
  public:
-  explicit PlayTaskFlowFactory(PlayServices services) : services(services) {}
+  explicit PlayTaskFlowFactory(PlayServices services) : services_(services) {}
   std::shared_ptr<IFiberRunnable> Create(std::shared_ptr<ITaskTree> tree, IStoryTaskData* task) override {
-    return std::make_shared<PlayTaskFlow>(services, std::move(tree), task);
+    return std::make_shared<PlayTaskFlow>(services_, std::move(tree), task);
   }
 
  private:
-  PlayServices services;
+  PlayServices services_;
 };
 
 }  // namespace

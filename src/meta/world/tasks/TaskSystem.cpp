@@ -24,64 +24,68 @@ class TaskFlow final : public IFlow {
  public:
   TaskFlow(IChooseTaskFlowFactory& choose, IPlayTaskFlowFactory& play, ITaskEvents& taskEvents,
            ITaskFlowEvents& flowEvents, std::shared_ptr<ITaskTree> tree)
-      : choose(choose), play(play), taskEvents(taskEvents), flowEvents(flowEvents), tree(std::move(tree)) {}
+      : choose_(choose),
+        play_(play),
+        taskEvents_(taskEvents),
+        flowEvents_(flowEvents),
+        tree_(std::move(tree)) {}
   Step Run() override {
     EnumeratorResult<ChooseTaskResult> result;
-    auto choosing = choose.CreateFlow(tree);
+    auto choosing = choose_.CreateFlow(tree_);
     co_yield choosing->ChooseTask(result);
     const ChooseTaskResult chosen = result.value();
     if (chosen.DidClickPlay) {
-      flowEvents.PlayLevelClicked();
+      flowEvents_.PlayLevelClicked();
     } else if (chosen.DidClickCompleteEpisode) {
-      flowEvents.CompleteEpisodeClicked();
+      flowEvents_.CompleteEpisodeClicked();
     } else if (chosen.ClosedByCustomFlow) {
       chosen.ClosedByCustomFlow();
     } else if (auto task = chosen.CurrentTask; task && task->CanAffordTask()) {
       // The price goes in the moment of completion: one save holds both.
-      auto paying = std::make_shared<engine::ScopedToken>(taskEvents.TaskCompleted.add(
+      auto paying = std::make_shared<engine::ScopedToken>(taskEvents_.TaskCompleted.add(
           [task](const std::string&, ITaskTree&, const std::string&) { task->PayForTask(); }));
       co_yield Fiber::OnExit{[paying] { paying->remove(); }};
-      co_yield play.Create(tree, task->Task());
+      co_yield play_.Create(tree_, task->Task());
     }
   }
 
  private:
-  IChooseTaskFlowFactory& choose;
-  IPlayTaskFlowFactory& play;
-  ITaskEvents& taskEvents;
-  ITaskFlowEvents& flowEvents;
-  std::shared_ptr<ITaskTree> tree;
+  IChooseTaskFlowFactory& choose_;
+  IPlayTaskFlowFactory& play_;
+  ITaskEvents& taskEvents_;
+  ITaskFlowEvents& flowEvents_;
+  std::shared_ptr<ITaskTree> tree_;
 };
 
 class TaskFlowInitializer final : public ITaskFlowInitializer {
  public:
   TaskFlowInitializer(IFlowStack& flowStack, ITaskTreeProvider& provider,
                       std::function<std::shared_ptr<IFlow>(std::shared_ptr<ITaskTree>)> create)
-      : flowStack(flowStack), provider(provider), create(std::move(create)) {}
+      : flowStack_(flowStack), provider_(provider), create_(std::move(create)) {}
   void InitializeTaskFlow() override {
-    if (!IsTaskFlowRunning()) flowStack.Push(create(provider.GetTaskTree()));
+    if (!IsTaskFlowRunning()) flowStack_.Push(create_(provider_.GetTaskTree()));
   }
-  bool IsTaskFlowRunning() const override { return flowStack.IsFlowInStack<TaskFlow>(); }
+  bool IsTaskFlowRunning() const override { return flowStack_.IsFlowInStack<TaskFlow>(); }
 
  private:
-  IFlowStack& flowStack;
-  ITaskTreeProvider& provider;
-  std::function<std::shared_ptr<IFlow>(std::shared_ptr<ITaskTree>)> create;
+  IFlowStack& flowStack_;
+  ITaskTreeProvider& provider_;
+  std::function<std::shared_ptr<IFlow>(std::shared_ptr<ITaskTree>)> create_;
 };
 
 class TaskButtonController final : public ComponentLifecycleHandler<ITaskButton> {
  public:
   TaskButtonController(IActiveTaskCollection& tasks, ITaskFlowInitializer& flow, ITaskEndOfContentEvents& end)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), tasks(tasks), flow(flow), end(end) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), tasks_(tasks), flow_(flow), end_(end) {}
   void InitializeComponent(ITaskButton* button) override {
     button->Clicked.add(
-        [this] { tasks.HasAnyActiveTasks() ? flow.InitializeTaskFlow() : end.EndOfContentClicked(); });
+        [this] { tasks_.HasAnyActiveTasks() ? flow_.InitializeTaskFlow() : end_.EndOfContentClicked(); });
   }
 
  private:
-  IActiveTaskCollection& tasks;
-  ITaskFlowInitializer& flow;
-  ITaskEndOfContentEvents& end;
+  IActiveTaskCollection& tasks_;
+  ITaskFlowInitializer& flow_;
+  ITaskEndOfContentEvents& end_;
 };
 
 // --- badges ----------------------------------------------------------------------------------------------
@@ -116,88 +120,90 @@ class AffordableTaskCountWidgetProviderFactory final : public IAffordableTaskCou
  public:
   void Register(std::shared_ptr<IAffordableTaskCountWidgetProvider> provider) override {
     provider->Changed.add([this] { Changed(); });
-    providers.push_back(std::move(provider));
+    providers_.push_back(std::move(provider));
   }
   void Count(AffordableTaskCountWidgetProviderContext& context) override {
-    for (const auto& provider : providers) provider->Count(context);
+    for (const auto& provider : providers_) provider->Count(context);
   }
 
  private:
-  std::vector<std::shared_ptr<IAffordableTaskCountWidgetProvider>> providers;
+  std::vector<std::shared_ptr<IAffordableTaskCountWidgetProvider>> providers_;
 };
 
 class TaskCardFactoryRegistry final : public ITaskCardFactoryRegistry, public ITaskCardFactory {
  public:
   void Register(std::shared_ptr<ITaskCardFactory> factory) override {
-    factories.push_back(std::move(factory));
+    factories_.push_back(std::move(factory));
   }
-  bool HasNewCards() const override { return std::ranges::any_of(factories, &ITaskCardFactory::HasNewCards); }
+  bool HasNewCards() const override {
+    return std::ranges::any_of(factories_, &ITaskCardFactory::HasNewCards);
+  }
   void CreateCards(TaskCardFactoryContext& context) override {
-    for (const auto& factory : factories) factory->CreateCards(context);
+    for (const auto& factory : factories_) factory->CreateCards(context);
   }
 
  private:
-  std::vector<std::shared_ptr<ITaskCardFactory>> factories;
+  std::vector<std::shared_ptr<ITaskCardFactory>> factories_;
 };
 
 // New tasks fly to the task button when their screen gets the player's attention.
 class NewTaskAnimatorController final {
  public:
   NewTaskAnimatorController(NewTaskAnimator& animator, INewTaskCollection& tasks, ITaskCardFactory& cards)
-      : animator(&animator), tasks(tasks), cards(cards) {
+      : animator_(&animator), tasks_(tasks), cards_(cards) {
     focused_ = animator.Focused.add([this] {
-      if ((!this->tasks.NewTasks().empty() || this->cards.HasNewCards()) && animationFiber->IsTerminated())
-        animationFiber->Start(Animate());
+      if ((!this->tasks_.NewTasks().empty() || this->cards_.HasNewCards()) && animationFiber_->IsTerminated())
+        animationFiber_->Start(Animate());
     });
-    unfocused_ = animator.Unfocused.add([this] { Fiber::TerminateIfAble(animationFiber); });
+    unfocused_ = animator.Unfocused.add([this] { Fiber::TerminateIfAble(animationFiber_); });
   }
-  ~NewTaskAnimatorController() { Fiber::TerminateIfAble(animationFiber); }
+  ~NewTaskAnimatorController() { Fiber::TerminateIfAble(animationFiber_); }
 
  private:
   Step Animate() {
-    const engine::Ref<TaskButtonAnimator> button = animator->taskButtonAnimator;
+    const engine::Ref<TaskButtonAnimator> button = animator_->taskButtonAnimator;
     if (!button) co_return;
     button->Started();
-    auto context = std::make_shared<TaskCardFactoryContext>(TaskCardFactoryContext{{}, animator.get()});
+    auto context = std::make_shared<TaskCardFactoryContext>(TaskCardFactoryContext{{}, animator_.get()});
     auto objects = std::make_shared<std::vector<engine::Ref<engine::Object>>>();
     co_yield Fiber::OnExit{[button, objects] {
       if (button) button->Stopped();
       for (const auto& card : *objects)
         if (card) engine::destroy(card.get());
     }};
-    co_yield FiberHelper::Wait(animator->startDelay);
-    for (const IStoryTaskData* task : tasks.NewTasks()) {
-      context->Cards.push_back(animator->CreateTaskCard());
+    co_yield FiberHelper::Wait(animator_->startDelay);
+    for (const IStoryTaskData* task : tasks_.NewTasks()) {
+      context->Cards.push_back(animator_->CreateTaskCard());
       context->Cards.back()->Initialize(task);
     }
-    tasks.Clear();
-    cards.CreateCards(*context);
+    tasks_.Clear();
+    cards_.CreateCards(*context);
     std::vector<Step> all;
     for (INewTaskCard* card : context->Cards) {
       if (auto* component = dynamic_cast<engine::Component*>(card)) objects->push_back(component->object());
-      all.push_back(card->Animate(animator->offsetDelay * float(all.size())));
+      all.push_back(card->Animate(animator_->offsetDelay * float(all.size())));
     }
     co_yield FiberHelper::RunParallel(std::move(all));
   }
-  engine::Ref<NewTaskAnimator> animator;
-  INewTaskCollection& tasks;
-  ITaskCardFactory& cards;
-  std::shared_ptr<Fiber> animationFiber = Fiber::Create();
+  engine::Ref<NewTaskAnimator> animator_;
+  INewTaskCollection& tasks_;
+  ITaskCardFactory& cards_;
+  std::shared_ptr<Fiber> animationFiber_ = Fiber::Create();
   engine::ScopedToken focused_, unfocused_;
 };
 class NewTaskAnimatorHandler final : public ComponentLifecycleHandler<NewTaskAnimator> {
  public:
   NewTaskAnimatorHandler(INewTaskCollection& tasks, ITaskCardFactory& cards)
-      : ComponentLifecycleHandler(InitializationTiming::Creation), tasks(tasks), cards(cards) {}
+      : ComponentLifecycleHandler(InitializationTiming::Creation), tasks_(tasks), cards_(cards) {}
   void InitializeComponent(NewTaskAnimator* animator) override {
-    controllers[animator] = std::make_unique<NewTaskAnimatorController>(*animator, tasks, cards);
+    controllers_[animator] = std::make_unique<NewTaskAnimatorController>(*animator, tasks_, cards_);
   }
-  void TeardownComponent(NewTaskAnimator* animator) override { controllers.erase(animator); }
+  void TeardownComponent(NewTaskAnimator* animator) override { controllers_.erase(animator); }
 
  private:
-  std::map<NewTaskAnimator*, std::unique_ptr<NewTaskAnimatorController>> controllers;
-  INewTaskCollection& tasks;
-  ITaskCardFactory& cards;
+  std::map<NewTaskAnimator*, std::unique_ptr<NewTaskAnimatorController>> controllers_;
+  INewTaskCollection& tasks_;
+  ITaskCardFactory& cards_;
 };
 
 // --- the module ------------------------------------------------------------------------------------------
@@ -237,8 +243,10 @@ struct Parts {
     tokens.push_back(provider.TaskTreeChanged.add([this] { progressBars.UpdateAll(); }));
     tokens.push_back(taskEvents.TaskCompleted.add(
         [this](const std::string&, ITaskTree&, const std::string&) { progressBars.UpdateAll(); }));
-    tokens.push_back(
-        activeTasks.Changed.add([this] { activeCounts.UpdateAll(), affordableCounts.UpdateAll(); }));
+    tokens.push_back(activeTasks.Changed.add([this] {
+      activeCounts.UpdateAll();
+      affordableCounts.UpdateAll();
+    }));
     tokens.push_back(currency.TaskCurrencyAmountChanged.add([this] { affordableCounts.UpdateAll(); }));
     tokens.push_back(countProviders.Changed.add([this] { affordableCounts.UpdateAll(); }));
   }

@@ -48,7 +48,7 @@ void TaskTreePersistableState::MergeFromOther(const TaskTreePersistableState& ne
 template <class F>
 ITaskTree::Tasks TaskTree::Those(F wanted) const {
   Tasks found;
-  for (const auto& task : data.Tasks)
+  for (const auto& task : data_.Tasks)
     if (task && wanted(*task)) found.push_back(task.get());
   return found;
 }
@@ -66,8 +66,8 @@ ITaskTree::Tasks TaskTree::GetRoots() const {
 }
 ITaskTree::Tasks TaskTree::GetDependingTasks(const std::string& taskId) const {
   return Those([&](const TaskData& task) {
-    auto before = data.Dependencies.find(task.Id);
-    return before != data.Dependencies.end() && contains(before->second, taskId);
+    auto before = data_.Dependencies.find(task.Id);
+    return before != data_.Dependencies.end() && contains(before->second, taskId);
   });
 }
 std::vector<std::string> TaskTree::GetActiveTaskIds() const {
@@ -77,32 +77,32 @@ std::vector<std::string> TaskTree::GetActiveTaskIds() const {
 }
 
 bool TaskTree::IsTaskCompleted(const std::string& taskId) const {
-  return contains(progression->State().CompletedTaskIds, taskId);
+  return contains(progression_->State().CompletedTaskIds, taskId);
 }
 bool TaskTree::IsTaskRoot(const TaskData& task) const {
-  auto before = data.Dependencies.find(task.Id);
-  return before == data.Dependencies.end() || before->second.empty();
+  auto before = data_.Dependencies.find(task.Id);
+  return before == data_.Dependencies.end() || before->second.empty();
 }
 bool TaskTree::AreDependenciesCompleted(const std::string& taskId) const {
-  auto before = data.Dependencies.find(taskId);
-  return before == data.Dependencies.end() ||
+  auto before = data_.Dependencies.find(taskId);
+  return before == data_.Dependencies.end() ||
          std::ranges::all_of(before->second, [this](const std::string& id) { return IsTaskCompleted(id); });
 }
 
 void TaskTree::CompleteTask(const std::string& taskId) {
-  progression->State().CompletedTaskIds.push_back(taskId);
-  taskEvents.TaskCompleted(data.Id, *this, taskId);
-  progression->State().LastCompletedTaskIds.push_back(taskId);
-  progression->Save();
+  progression_->State().CompletedTaskIds.push_back(taskId);
+  taskEvents_.TaskCompleted(data_.Id, *this, taskId);
+  progression_->State().LastCompletedTaskIds.push_back(taskId);
+  progression_->Save();
 }
 void TaskTree::UncompleteTask(const std::string& taskId) {
-  removeFirst(progression->State().CompletedTaskIds, taskId);
-  removeFirst(progression->State().LastCompletedTaskIds, taskId);
-  progression->Save();
+  removeFirst(progression_->State().CompletedTaskIds, taskId);
+  removeFirst(progression_->State().LastCompletedTaskIds, taskId);
+  progression_->Save();
 }
 void TaskTree::ClearLastCompletedTask() {
-  progression->State().LastCompletedTaskIds.clear();
-  progression->Save();
+  progression_->State().LastCompletedTaskIds.clear();
+  progression_->Save();
 }
 
 // --- as it is authored -----------------------------------------------------------------------------------
@@ -113,7 +113,7 @@ Data::NodeState& Data::GraphState::GetNodeState(const std::string& id) {
 }
 void Data::TaskTreeAsset::loaded(const std::string& file) {
   std::vector<std::string> faults;
-  if (auto tree = JsonSerializer::HashtableToObject<TaskTreeData>(json, faults)) Data = std::move(*tree);
+  if (auto tree = JsonSerializer::HashtableToObject<TaskTreeData>(json_, faults)) Data = std::move(*tree);
   std::set<std::string> ids;
   for (const auto& task : Data.Tasks)
     if (task && !ids.insert(task->Id).second)
@@ -136,8 +136,8 @@ std::vector<std::string> TaskTreeDependenciesResolver::FindAllDependenciesOfTask
   while (!frontier.empty()) {
     std::vector<std::string> next;
     for (const std::string& id : frontier) {
-      auto before = data.Dependencies.find(id);
-      if (before == data.Dependencies.end()) continue;
+      auto before = data_.Dependencies.find(id);
+      if (before == data_.Dependencies.end()) continue;
       std::vector<std::string> fresh = before->second;
       std::erase_if(fresh, [&](const std::string& one) { return contains(all, one); });
       all.insert(all.end(), fresh.begin(), fresh.end());
@@ -154,7 +154,7 @@ static void calculateDepths(TaskTreeIndexData::Node& node, std::int32_t depth) {
   for (TaskTreeIndexData::Node* next : node.Outs) calculateDepths(*next, depth + 1);
 }
 const TaskTreeIndexData& TaskTreeIndexCalculator::CreateData(const ITaskTree& tree) {
-  if (auto found = nodeData.find(tree.Data().Id); found != nodeData.end()) return found->second;
+  if (auto found = nodeData_.find(tree.Data().Id); found != nodeData_.end()) return found->second;
   TaskTreeIndexData made;
   std::vector<TaskTreeIndexData::Node*> inOrder;
   for (const TaskData* task : tree.GetTasks()) {
@@ -168,13 +168,15 @@ const TaskTreeIndexData& TaskTreeIndexCalculator::CreateData(const ITaskTree& tr
     return *node->second;
   };
   for (const auto& [id, before] : tree.Data().Dependencies)
-    for (const std::string& one : before)
-      named(id).Ins.push_back(&named(one)), named(one).Outs.push_back(&named(id));
+    for (const std::string& one : before) {
+      named(id).Ins.push_back(&named(one));
+      named(one).Outs.push_back(&named(id));
+    }
   for (TaskTreeIndexData::Node* node : inOrder)
     if (node->Ins.empty()) calculateDepths(*node, 0);
   std::ranges::stable_sort(inOrder, {}, &TaskTreeIndexData::Node::Depth);
   for (std::size_t i = 0; i < inOrder.size(); ++i) inOrder[i]->Index = std::int32_t(i);
-  return nodeData[tree.Data().Id] = std::move(made);
+  return nodeData_[tree.Data().Id] = std::move(made);
 }
 std::int32_t TaskTreeIndexCalculator::CalculateIndexFromTaskId(const ITaskTree& tree,
                                                                const std::string& taskId) {
@@ -184,11 +186,11 @@ std::int32_t TaskTreeIndexCalculator::CalculateIndexFromTaskId(const ITaskTree& 
 }
 
 bool TaskTreeTaskFinder::DoesAnyTasksDependOnTask(const TaskData& task) const {
-  return std::ranges::any_of(data.Dependencies,
+  return std::ranges::any_of(data_.Dependencies,
                              [&](const auto& entry) { return contains(entry.second, task.Id); });
 }
 TaskData* TaskTreeTaskFinder::TryFindLastTask() const {
-  for (const auto& task : data.Tasks)
+  for (const auto& task : data_.Tasks)
     if (task && !DoesAnyTasksDependOnTask(*task)) return task.get();
   return nullptr;
 }
@@ -227,30 +229,30 @@ class TaskEvents final : public ITaskEvents {};
 class TaskTreeFactory final : public ITaskTreeFactory {
  public:
   TaskTreeFactory(IUserSettings& userSettings, ITaskEvents& taskEvents)
-      : userSettings(userSettings), taskEvents(taskEvents) {}
+      : userSettings_(userSettings), taskEvents_(taskEvents) {}
   std::shared_ptr<ITaskTree> CreateFromAsset(const TaskTreeAsset& asset) override {
     if (asset.Data.Id.empty())
       throw engine::Error(fmt::format("no id set for task tree asset {}", engine::resources::nameOf(&asset)));
     return std::make_shared<TaskTree>(
-        asset.Data, std::make_unique<TaskTreeStateStorage>(asset.Data.Id, userSettings), taskEvents);
+        asset.Data, std::make_unique<TaskTreeStateStorage>(asset.Data.Id, userSettings_), taskEvents_);
   }
 
  private:
-  IUserSettings& userSettings;
-  ITaskEvents& taskEvents;
+  IUserSettings& userSettings_;
+  ITaskEvents& taskEvents_;
 };
 
 class CompletedTasks final : public ICompletedTasks {
  public:
-  explicit CompletedTasks(IUserSettings& userSettings) : userSettings(userSettings) {}
+  explicit CompletedTasks(IUserSettings& userSettings) : userSettings_(userSettings) {}
   bool IsCompleted(const std::string& taskTreeId, const std::string& taskId) const override {
-    const auto& trees = userSettings.GetSettings<TaskTreePersistableState>()->TaskTreesData;
+    const auto& trees = userSettings_.GetSettings<TaskTreePersistableState>()->TaskTreesData;
     auto tree = trees.find(taskTreeId);
     return tree != trees.end() && contains(tree->second.CompletedTaskIds, taskId);
   }
 
  private:
-  IUserSettings& userSettings;
+  IUserSettings& userSettings_;
 };
 
 }  // namespace

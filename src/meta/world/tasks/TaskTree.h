@@ -79,15 +79,15 @@ class IStateStorage {
 class TaskTreeStateStorage final : public IStateStorage<TaskTreeStateData> {
  public:
   TaskTreeStateStorage(std::string key, IUserSettings& userSettings)
-      : key(std::move(key)), userSettings(userSettings) {}
+      : key_(std::move(key)), userSettings_(userSettings) {}
   TaskTreeStateData& State() override {
-    return userSettings.GetSettings<TaskTreePersistableState>()->TaskTreesData[key];
+    return userSettings_.GetSettings<TaskTreePersistableState>()->TaskTreesData[key_];
   }
-  void Save() override { userSettings.SaveLocalSettings(); }
+  void Save() override { userSettings_.SaveLocalSettings(); }
 
  private:
-  std::string key;
-  IUserSettings& userSettings;
+  std::string key_;
+  IUserSettings& userSettings_;
 };
 
 // A definition with the player's progress on it. Nothing is kept: two trees of one id see the same.
@@ -95,7 +95,7 @@ class TaskTree final : public ITaskTree {
  public:
   TaskTree(const TaskTreeData& data, std::unique_ptr<IStateStorage<TaskTreeStateData>> progression,
            ITaskEvents& taskEvents)
-      : data(data), progression(std::move(progression)), taskEvents(taskEvents) {}
+      : data_(data), progression_(std::move(progression)), taskEvents_(taskEvents) {}
   Tasks GetTasks() const override;
   Tasks GetActiveTasks() const override;
   Tasks GetCompletedTasks() const override;
@@ -104,31 +104,31 @@ class TaskTree final : public ITaskTree {
   void CompleteTask(const std::string& taskId) override;
   bool AnyLeft() const override { return !GetActiveTasks().empty(); }
   using ITaskTree::GetTaskFromId;
-  TaskData* GetTaskFromId(const std::string& taskId) const override { return data.Find(taskId); }
+  TaskData* GetTaskFromId(const std::string& taskId) const override { return data_.Find(taskId); }
   std::int32_t Progress() const override { return std::int32_t(GetCompletedTasks().size()); }
-  std::int32_t NumTasks() const override { return std::int32_t(data.Tasks.size()); }
+  std::int32_t NumTasks() const override { return std::int32_t(data_.Tasks.size()); }
   float NormalizedProgress() const override { return float(Progress()) / float(NumTasks()); }
   bool IsTaskCompleted(const std::string& taskId) const override;
   bool IsTaskActive(const std::string& taskId) const override {
     return !IsTaskCompleted(taskId) && AreDependenciesCompleted(taskId);
   }
-  const TaskTreeData& Data() const override { return data; }
+  const TaskTreeData& Data() const override { return data_; }
   const std::vector<std::string>& GetLastCompletedTaskIds() const override {
-    return progression->State().LastCompletedTaskIds;
+    return progression_->State().LastCompletedTaskIds;
   }
   void ClearLastCompletedTask() override;
   Tasks GetDependingTasks(const std::string& taskId) const override;
   void UncompleteTask(const std::string& taskId) override;
-  TaskTreeStateData& GetStateData() override { return progression->State(); }
+  TaskTreeStateData& GetStateData() override { return progression_->State(); }
   bool IsTaskRoot(const TaskData& task) const;
   bool AreDependenciesCompleted(const std::string& taskId) const;
 
  private:
   template <class F>
   Tasks Those(F wanted) const;
-  const TaskTreeData& data;
-  std::unique_ptr<IStateStorage<TaskTreeStateData>> progression;
-  ITaskEvents& taskEvents;
+  const TaskTreeData& data_;
+  std::unique_ptr<IStateStorage<TaskTreeStateData>> progression_;
+  ITaskEvents& taskEvents_;
 };
 
 namespace Data {
@@ -149,14 +149,14 @@ struct GraphState {
 // A tree as it is authored.
 class TaskTreeAsset final : public engine::resources::IAfterLoad {
  public:
-  void fields(Fields& f) { f("json", json), f("graphState", graphState); }
+  void fields(Fields& f) { f("json", json_), f("graphState", graphState_); }
   void loaded(const std::string& file) override;
 
   TaskTreeData Data;
 
  private:
-  engine::Value json;
-  GraphState graphState;
+  engine::Value json_;
+  GraphState graphState_;
 };
 
 }  // namespace Data
@@ -177,18 +177,18 @@ class ICompletedTasks {
 
 class TaskTreeDependenciesResolver final {
  public:
-  explicit TaskTreeDependenciesResolver(const TaskTreeData& data) : data(data) {}
+  explicit TaskTreeDependenciesResolver(const TaskTreeData& data) : data_(data) {}
   std::vector<std::string> FindAllDependenciesOfTask(
       const std::string& startTaskId) const;  // the farthest first
   template <class T>
   std::vector<T*> ConvertDependenciesToTaskData(const std::vector<std::string>& ids) const {
     std::vector<T*> tasks;
-    for (const std::string& id : ids) tasks.push_back(dynamic_cast<T*>(data.Find(id)));
+    for (const std::string& id : ids) tasks.push_back(dynamic_cast<T*>(data_.Find(id)));
     return tasks;
   }
 
  private:
-  const TaskTreeData& data;
+  const TaskTreeData& data_;
 };
 
 struct TaskTreeIndexData {
@@ -206,17 +206,17 @@ class TaskTreeIndexCalculator final {
   const TaskTreeIndexData& CreateData(const ITaskTree& tree);
 
  private:
-  std::map<std::string, TaskTreeIndexData> nodeData;
+  std::map<std::string, TaskTreeIndexData> nodeData_;
 };
 
 class TaskTreeTaskFinder final {
  public:
-  explicit TaskTreeTaskFinder(const TaskTreeData& data) : data(data) {}
+  explicit TaskTreeTaskFinder(const TaskTreeData& data) : data_(data) {}
   TaskData* TryFindLastTask() const;  // null for none
   bool DoesAnyTasksDependOnTask(const TaskData& task) const;
 
  private:
-  const TaskTreeData& data;
+  const TaskTreeData& data_;
 };
 
 // Reads and edits a stored document as it lies in its table.

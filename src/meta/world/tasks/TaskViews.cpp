@@ -76,7 +76,7 @@ void AffordableTaskCountWidget::Pulse(bool on) {
   if (!on)
     StopScalePulse();
   else
-    scalePulseFiber->Start(ScalePulse());
+    scalePulseFiber_->Start(ScalePulse());
 }
 Step AffordableTaskCountWidget::ScalePulse() {
   const Ref<Place> root(scalePulseRoot->place());
@@ -97,7 +97,7 @@ void TaskButtonAnimator::Play(const Asset<engine::AnimationClip>& clip) {
 }
 void TaskButtonAnimator::Stopped() {
   if (!object() || object()->dying()) return;
-  if (animation->playing()) object()->place()->setScale(defaultScale);
+  if (animation->playing()) object()->place()->setScale(defaultScale_);
   badge->setActive(true);
   Play(newTasksEnd);
 }
@@ -105,7 +105,7 @@ void TaskButtonAnimator::Hit() {
   hit_->Start(PlayHit());
 }
 Step TaskButtonAnimator::PlayHit() {
-  if (animation->playing()) object()->place()->setScale(defaultScale);
+  if (animation->playing()) object()->place()->setScale(defaultScale_);
   if (hitEffect) hitEffect->play();
   animation->stop();
   co_yield nullptr;

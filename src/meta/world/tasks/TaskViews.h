@@ -124,7 +124,7 @@ class AffordableTaskCountWidget final : public engine::Component, public IAfford
   }
   void destroyed() override { StopScalePulse(); }
   void RefreshUI(const AffordableTaskCountWidgetProviderContext& context) override;
-  void StopScalePulse() { Fiber::TerminateIfAble(scalePulseFiber); }
+  void StopScalePulse() { Fiber::TerminateIfAble(scalePulseFiber_); }
   Ref<engine::Text> label;
   Ref<Object> visualRoot, scalePulseRoot;
   Tasks::PulseMode pulseMode = PulseMode::PulseWhenTasksAvailable;
@@ -133,7 +133,7 @@ class AffordableTaskCountWidget final : public engine::Component, public IAfford
  private:
   void Pulse(bool on);
   Step ScalePulse();
-  std::shared_ptr<Fiber> scalePulseFiber = Fiber::Create();
+  std::shared_ptr<Fiber> scalePulseFiber_ = Fiber::Create();
 };
 
 // --- new tasks fly in ------------------------------------------------------------------------------------
@@ -152,7 +152,7 @@ class TaskButtonAnimator final : public engine::Component, public ITaskButtonAni
     f("animation", animation), f("badge", badge), f("newTasksHit", newTasksHit),
         f("newTasksEnd", newTasksEnd), f("hitEffect", hitEffect);
   }
-  void created() override { defaultScale = object()->place()->scale(); }
+  void created() override { defaultScale_ = object()->place()->scale(); }
   void destroyed() override { Fiber::TerminateIfAble(hit_); }
   void Started() override { badge->setActive(false); }
   void Stopped() override;
@@ -165,7 +165,7 @@ class TaskButtonAnimator final : public engine::Component, public ITaskButtonAni
  private:
   void Play(const Asset<engine::AnimationClip>& clip);
   Step PlayHit();
-  engine::Vec3 defaultScale;
+  engine::Vec3 defaultScale_;
   std::shared_ptr<Fiber> hit_ = Fiber::Create();
 };
 class NewTaskCard final : public engine::Component, public INewTaskCard {
