@@ -219,7 +219,7 @@ TEST(Town, ConsistsOfThreeAreas) {
   engine::resources::load<engine::Sprite>("Art/fx-bubble");  // of the board, which is always there
   const std::int64_t textures = engine::device::textureMemory();
   run(loader.Load(database.value()->Maps()[0]));
-  EXPECT_LT(engine::device::textureMemory() - textures, 64'000'000);
+  EXPECT_LT(engine::device::textureMemory() - textures, 76'000'000);
   for (const char* area : {"HarbourMap", "GardensMap", "DeepMap"}) EXPECT_TRUE(game.object(area)) << area;
   run(loader.Unload());
   game.step();

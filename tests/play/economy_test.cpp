@@ -411,7 +411,7 @@ TEST(Chests, ReachFromTheFirstLevelToTheLast) {
     }
     EXPECT_TRUE(chest->Rewards.back().IsLastReward);
   }
-  EXPECT_EQ(last, 65);
+  EXPECT_EQ(last, 95);
 }
 
 // A short track for tests.

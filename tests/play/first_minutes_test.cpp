@@ -97,13 +97,13 @@ TEST_F(FirstMinutes, TeachOneThingAfterTheOther) {
   // Of power pieces he speaks as soon as the board has them, and once of each.
   std::vector<std::string> ofPieces;
   for (const std::vector<std::string>& lesson : {
-           std::vector<std::string>{"This is what you collect.", "Every swap costs one of these."},
+           std::vector<std::string>{"This is what you collect.", "Every swap costs a move."},
            {"Four in a row make a rocket."},
            {"Take one along. The first is free!"},
            {"Five around a corner make a bomb."},
            {"A hammer for you! Tap it."},
            {},
-           {"Five in a row make a colour wheel.", "Swap it with any piece: its whole colour goes."},
+           {"Five in a row make a colour wheel.", "Swap it with any piece to clear that colour."},
        }) {
     std::vector<std::string> heard = play();
     for (const std::string& expected : lesson) {

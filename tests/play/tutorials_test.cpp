@@ -176,7 +176,7 @@ TEST_F(Lessons, GoalsAndMovesAreShown) {
   ASSERT_TRUE(teaches());
   picture("goals");
   game->tap({500, 900});
-  ASSERT_TRUE(teaches("Every swap costs one of these."));
+  ASSERT_TRUE(teaches("Every swap costs a move."));
   picture("moves");
   game->tap({500, 900});
   ASSERT_TRUE(ends());
