@@ -28,4 +28,5 @@ build() {
     cmake --fresh --preset "$1" >&2 || exit 1
   fi
   cmake --build --preset "$1" "${@:2}" >&2 || exit 1
+  ninja -C "build/$1" -t cleandead >/dev/null # what files that have moved or gone left behind
 }
