@@ -17,6 +17,7 @@
 #include "meta/world/tasks/Tasks.h"
 #include "play/mainlevels/MainLevels.h"
 #include "support/HomeScreen.h"
+#include "support/LevelPlay.h"
 #include "support/Memory.h"
 
 namespace {
@@ -207,7 +208,7 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
     ASSERT_TRUE(game->runUntil([&] { return look(prop) == changed; }, 1200)) << prop;
     game->step(20);
     picture(std::string("town-changes-") + prop);
-    EXPECT_TRUE(game->runUntil([&] { return game->object(newTasks)->place()->childCount() == opened; }, 120))
+    EXPECT_TRUE(game->runUntil([&] { return game->object(newTasks)->place()->childCount() == opened; }, 200))
         << "what follows flies in";
     game->step(200);
     picture(std::string("town-after-") + prop);
@@ -320,32 +321,67 @@ TEST_F(Town, FiftyTripsIntoALevelLeaveMemoryWhereItWasLong) {
   EXPECT_LT(after, before + 1);
 }
 
-// The last task leads on to an episode that has none yet.
+// Who has won the last level lights the lighthouse, and is thanked; the episode that follows has no tasks
+// yet.
 TEST_F(Town, ShinesOneDay) {
-  startAt(12);
-  ASSERT_TRUE(isHome());
+  startAt(static_cast<std::int32_t>(play::names().size()));
+  ASSERT_TRUE(game->runUntil([this] { return shown("OutOfContentView/Board/Reset"); }, 1200));
+  EXPECT_FALSE(game->object("MainView"));
   auto tree = get<QuellarModules::Tasks::ITaskTreeProvider>()->GetTaskTree();
-  for (auto* task : tree->GetTasks()) tree->CompleteTask(task->Id);
-  restart();
-  ASSERT_TRUE(isHome());
+  for (auto* task : tree->GetTasks())
+    if (task->Id != "lighthouse") tree->CompleteTask(task->Id);
+  get<IInventoryService>()->Set("Amber", 300, "");
   game->step(60);
+  picture("end-of-the-charts");
+  game->tap("OutOfContentView/Board/Reset");
+  game->tap({540, 800});
+  waitForTown();
+  EXPECT_FALSE(game->object("OutOfContentView"));
+  const std::string interface = "MainView/ContentLocation/HomeTabContent/Interface";
+  EXPECT_EQ(game->object(interface + "/PlayLevel")->place()->childCount(), 0);
+  EXPECT_FALSE(shown(interface + "/ChestTrack"));
+  picture("home-without-levels");
+
+  choose();
+  game->tap("ChooseTaskView/Panel/Tasks/0");
+  ASSERT_TRUE(game->runUntil([&] { return look("lighthouse") == "lit"; }, 1800));
+  game->step(150);
+  picture("lighthouse");
+  EXPECT_FLOAT_EQ(game->object(interface)->get<engine::CanvasGroup>()->alpha(), 0)
+      << "nothing stands before it while it changes";
+  game->step(240);
+  EXPECT_EQ(amber(), 0);
+
+  const std::int32_t coins = get<IInventoryService>()->GetAmount("Coin");
   game->tap(corner);
   game->step(90);
   ASSERT_EQ(game->object("ChooseTaskView/Panel/Tasks")->place()->childCount(), 1);
   game->tap(game->object("ChooseTaskView/Panel/Tasks")->place()->child(0)->object()->path());
-  for (const char* told : {"The storm is only a story now. Dunmere thanks you!",
-                           "There will be more to mend soon.", "There will be more to mend soon."}) {
-    game->step(90);
-    ASSERT_TRUE(game->object("BasicDialogView"));
-    EXPECT_EQ(game->object("BasicDialogView/Panel/Message")->get<engine::Text>()->text(), told);
-    game->tap("BasicDialogView/Panel/FirstButton");
-    game->step(90);
-    EXPECT_FALSE(game->object("BasicDialogView"));
+  game->step(240);
+  ASSERT_TRUE(game->object("TownShinesView"));
+  picture("town-shines");
+  EXPECT_EQ(game->object("TownShinesView/Speech/Message")->get<engine::Text>()->text(),
+            "The storm is only a story now. Dunmere thanks you!");
+  EXPECT_EQ(get<IInventoryService>()->GetAmount("Coin"), coins + 1000);
+  const engine::Vec2 thanks = Game::centreOf("TownShinesView/FirstButton");
+  game->tap(thanks);
+  game->tap(thanks);
+  game->step(90);
+  EXPECT_FALSE(game->object("TownShinesView"));
+  for (int i = 0; i < 2; ++i) {
     EXPECT_FALSE(shown(std::string(corner) + "/Pulse/Badge/Count"));
     const engine::Vec2 at = Game::centreOf(corner);
     game->tap(at);
     game->tap(at);
+    game->step(90);
+    ASSERT_TRUE(game->object("BasicDialogView"));
+    EXPECT_EQ(game->object("BasicDialogView/Panel/Message")->get<engine::Text>()->text(),
+              "There will be more to mend soon.");
+    game->tap("BasicDialogView/Panel/FirstButton");
+    game->step(90);
+    EXPECT_FALSE(game->object("BasicDialogView"));
   }
+  EXPECT_EQ(get<IInventoryService>()->GetAmount("Coin"), coins + 1000);
 }
 
 }  // namespace

@@ -29,10 +29,19 @@ class OutOfContentController final : public IOutOfContentController {
   Step ShowView() override {
     if (view_) co_return;
     view_ = AssetModels::Create<OutOfContentView>("OutOfContent/OutOfContentView");
+    view_->ResetButton.Clicked().add([this] { FiberCtrl::Pool().Run(Leave(view_)); });
     co_yield viewStack_.PushView(view_.get(), true);
   }
 
  private:
+  // Town, shop and settings stay open to those who have won all.
+  Step Leave(engine::Ref<OutOfContentView> view) {
+    if (!std::exchange(view_, nullptr)) co_return;
+    LeavingForHarbour();
+    co_yield viewStack_.PopView(view.get(), true);
+    if (view) engine::destroy(view->object());
+  }
+
   IMainLevelProvider& levels_;
   IViewStack& viewStack_;
   IChestsModel& chests_;

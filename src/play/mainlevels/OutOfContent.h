@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/Event.h"
 #include "foundation/fibers/Step.h"
 
 namespace Dunmere::OutOfContent {
@@ -10,6 +11,7 @@ class IOutOfContentController {
   virtual ~IOutOfContentController() = default;
   virtual bool IsOutOfContent() = 0;
   virtual Step ShowView() = 0;  // ends when it stands; it stays
+  engine::Event<> LeavingForHarbour;
 };
 
 }  // namespace Dunmere::OutOfContent

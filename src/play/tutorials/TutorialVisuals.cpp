@@ -7,6 +7,7 @@
 #include "engine/render/Drawing.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
+#include "ui/localization/L.h"
 
 namespace DunmereGameBoard::Tutorials {
 
@@ -26,9 +27,9 @@ IntroducePieceVisualBase* IntroducePieceVisualDatabase::GetPieceVisual(const std
 }
 void TutorialIntroducePieceView::SetText(const std::string& header, const std::string& subtitle,
                                          const std::string& description) {
-  headerLabel->setText(header);
-  subtitleLabel->setText(subtitle);
-  descriptionLabel->setText(description);
+  headerLabel->setText(L::Get(header));
+  subtitleLabel->setText(L::Get(subtitle));
+  descriptionLabel->setText(L::Get(description));
 }
 void TutorialIntroducePieceView::SetVisualPieceWithId(const std::string& pieceId) {
   IntroducePieceVisualBase* visual =

@@ -47,18 +47,23 @@ bool MainViewController::GoesStraightIntoTheFirstLevel() {
 Step MainViewController::ScreenAcquired() {
   if (GoesStraightIntoTheFirstLevel()) co_return;
   BootLoadingScreen::Clear();
-  if (services_.outOfContentController->IsOutOfContent())
-    co_yield services_.outOfContentController->ShowView();
-  else
+  if (!services_.outOfContentController->IsOutOfContent()) {
     co_yield CreateView();
+    co_return;
+  }
+  leavingCharts_ = services_.outOfContentController->LeavingForHarbour.add([this] {
+    if (!mainView_) fiberRunner_.Run(CreateView(true));
+  });
+  co_yield services_.outOfContentController->ShowView();
 }
 
-Step MainViewController::CreateView() {
+Step MainViewController::CreateView(bool behindOthers) {
   mainView_ = AssetModels::Create<MainView>("MainScreen/MainView");
   tabAreaController_ = std::make_unique<TabAreaController>(*mainView_->tabBar,
                                                            services_.tabContentControllerRegistry->Iterate());
   tabAreaController_->ChangeTab(homeTab);
-  co_yield services_.viewStack->PushView(mainView_.get(), true);
+  co_yield behindOthers ? services_.viewStack->InsertViewAtBottom(mainView_.get(), false)
+                        : services_.viewStack->PushView(mainView_.get(), true);
 }
 
 Step MainViewController::ScreenLost() {

@@ -59,10 +59,12 @@ class MainViewController final : public Controllers::IPresentationController, pu
 
  private:
   bool GoesStraightIntoTheFirstLevel();
-  Step CreateView();
+  Step CreateView(bool behindOthers = false);
 
   MainScreenServices services_;
   bool wasAcquired_ = false;
+  engine::ScopedToken leavingCharts_;
+  FiberRunner fiberRunner_{FiberBucket::Update};
   engine::Ref<MainView> mainView_;
   std::unique_ptr<TabAreaController> tabAreaController_;
 };

@@ -65,6 +65,7 @@ void ChestProgressionWidget::RefreshChest(const Chest* chest, const Chest* previ
   progressBars_.clear();
   for (const Dot& dot : rewardDots_) Show(*dot, nullptr);
   rewardDots_.clear();
+  object()->setActive(chest);  // the last one leaves no empty track
   if (!chest) return;
   std::int32_t start = chest->StartLevel;
   for (const ChestReward& reward : chest->Rewards) {

@@ -28,7 +28,9 @@ class PropVariation final : public ICustomizableVariation {
 class PropCustomizable final : public ICustomizable {
  public:
   explicit PropCustomizable(const Prop& prop)
-      : id_(prop.Id()), name_(prop.object()->scene() + "/" + prop.object()->name()), entry_(prop.GetEntryState()) {
+      : id_(prop.Id()),
+        name_(prop.object()->scene() + "/" + prop.object()->name()),
+        entry_(prop.GetEntryState()) {
     for (const std::string& clip : prop.GetVariations()) variationsList_.emplace_back(clip);
   }
   std::string Id() const override { return id_; }
@@ -108,6 +110,10 @@ void Prop::SetVariation(const std::string& variation) {
 void Prop::SetVariationLastFrame(const std::string& variation) {
   if (auto* animator = object()->get<engine::Animator>(); animator && !variation.empty())
     animator->play(variation, 0, 1);
+}
+float Prop::SecondsToChange(const std::string& variation) const {
+  auto* animator = object()->get<engine::Animator>();
+  return animator ? animator->clipLength(variation) : 0;
 }
 void Prop::RegisterCustomizables(ICustomizablesRegistry& registry) {
   registry.RegisterCustomizable(std::make_shared<PropCustomizable>(*this));

@@ -18,6 +18,7 @@ class Prop final : public QuellarModules::RemodraCustomization::ICustomizableVis
   std::string GetEntryState() const;                         // the look before any change; empty for none
   void SetVariation(const std::string& variation);           // as it changes
   void SetVariationLastFrame(const std::string& variation);  // as it is
+  float SecondsToChange(const std::string& variation) const;
   void SetDefaultVariation() { SetVariationLastFrame(GetEntryState()); }
 
   std::string id;

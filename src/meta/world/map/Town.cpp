@@ -8,23 +8,29 @@
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
 #include "meta/world/customisation/Episodes.h"
 #include "meta/world/map/Map.h"
+#include "meta/world/map/Props.h"
 #include "meta/world/tasks/TaskViews.h"
 #include "play/mainlevels/MainLevels.h"
 #include "ui/animations/ElementAnimation.h"
 #include "ui/localization/L.h"
+#include "ui/screens/BasicDialogView.h"
 #include "ui/screens/MainView.h"
-#include "ui/screens/SharedViewControllers.h"
+#include "ui/views/ShownView.h"
 
 namespace Dunmere::Town {
 
 using namespace QuellarModules::Tasks;
 using Episodes::EpisodeDatabase;
 using Episodes::IEpisodeModel;
+using QuellarModules::ViewFramework::IViewPresentation;
 using QuellarModules::ViewFramework::IViewStack;
+using QuellarModules::ViewFramework::ShownView;
 using SharedViewControllers::BasicDialogResult;
+using SharedViewControllers::IBasicDialogView;
 using SharedViewControllers::ISharedViewControllersFactory;
 
 TYPE(TownStage, engine::attributes::needs<LifecycleBroadcaster>())
@@ -58,8 +64,9 @@ class Present final : public ComponentLifecycleHandler<T> {
 // What the player does in the town beside tasks: episodes end, and one day there is nothing left to mend.
 class Story final : public ITaskEndOfContentProvider {
  public:
-  Story(IEpisodeModel& model, ITaskTreeProvider& trees, ISharedViewControllersFactory& dialogs)
-      : model_(model), trees_(trees), dialogs_(dialogs) {}
+  Story(IEpisodeModel& model, ITaskTreeProvider& trees, ISharedViewControllersFactory& dialogs,
+        IViewPresentation& views, IInventoryService& inventory)
+      : model_(model), trees_(trees), dialogs_(dialogs), views_(views), inventory_(inventory) {}
   bool IsEndOfContent() override {
     auto current = Current();
     return current == Database().Episodes().end() || !current->Tasks();
@@ -68,7 +75,9 @@ class Story final : public ITaskEndOfContentProvider {
     auto current = Current();
     if (current == Database().Episodes().end() || ++current == Database().Episodes().end()) co_return;
     model_.SetCurrentEpisode(current->ID());
-    co_yield Tell("The storm is only a story now. Dunmere thanks you!");
+    constexpr std::int32_t coins = 1000;
+    inventory_.Add(InventoryItem::Coin, coins, "Episode completed");
+    co_yield Thank(coins);
     trees_.TaskTreeChanged();
   }
   Step Tell(const char* message) {
@@ -79,6 +88,20 @@ class Story final : public ITaskEndOfContentProvider {
   }
 
  private:
+  // The king himself, with fireworks.
+  Step Thank(std::int32_t coins) {
+    ShownView<IBasicDialogView> view(views_);
+    auto* thanks = AssetModels::Create<IBasicDialogView>("Tasks/TownShinesView");
+    thanks->Setup(L::Get("Dunmere shines!"), L::Get("The storm is only a story now. Dunmere thanks you!"),
+                  L::Get("Continue"), {});
+    if (auto* amount = thanks->gameObject()->place()->find("Reward/Amount"))
+      amount->object()->get<engine::Text>()->setText(L::FormatNumber(coins));
+    auto answered = std::make_shared<bool>(false);
+    thanks->OnResultChanged = [answered](BasicDialogResult) { *answered = true; };
+    view.Show(thanks);
+    while (view.IsHeld() && !*answered) co_yield nullptr;
+    view.Close(true);
+  }
   static const EpisodeDatabase& Database() {
     return *AssetModels::Get<EpisodeDatabase>("Episodes/EpisodeDatabase");
   }
@@ -90,6 +113,8 @@ class Story final : public ITaskEndOfContentProvider {
   IEpisodeModel& model_;
   ITaskTreeProvider& trees_;
   ISharedViewControllersFactory& dialogs_;
+  IViewPresentation& views_;
+  IInventoryService& inventory_;
 };
 
 }  // namespace
@@ -100,13 +125,15 @@ class TownSystem final {
              IViewStack* viewStack, ITaskFlowInitializer* taskFlow, ITaskFlowEvents* flowEvents,
              ITaskEndOfContentEvents* endEvents, ITaskEndOfContentProviderRegistry* endProviders,
              ITaskTreeProvider* trees, IEpisodeModel* episodes, IMainLevelStarter* levels,
-             ISharedViewControllersFactory* dialogs, ICustomizationModel* looks)
+             ISharedViewControllersFactory* dialogs, ICustomizationModel* looks,
+             ICustomizableVisualizerRegistry* visualizers, IViewPresentation* views,
+             IInventoryService* inventory)
       : maps_(*maps),
         loader_(*loader),
         cameras_(*cameras),
         viewStack_(*viewStack),
         taskFlow_(*taskFlow),
-        story_(std::make_shared<Story>(*episodes, *trees, *dialogs)) {
+        story_(std::make_shared<Story>(*episodes, *trees, *dialogs, *views, *inventory)) {
     endProviders->Register(story_);
     tokens_.push_back(flowEvents->PlayLevelClicked.add([levels] { levels->TryStartLevel(); }));
     tokens_.push_back(
@@ -114,7 +141,10 @@ class TownSystem final {
     tokens_.push_back(endEvents->EndOfContentClicked.add(
         [this] { fibers_.Run(story_->Tell("There will be more to mend soon.")); }));
     tokens_.push_back(looks->VariationChanged.add(
-        [this](const std::string&, const std::string&, const std::string&) { changing_ = 1; }));
+        [this, visualizers](const std::string& id, const std::string&, const std::string& look) {
+          auto* prop = dynamic_cast<Props::Prop*>(visualizers->TryGetVisualizer(id));
+          changing_ = std::max(1.f, prop ? prop->SecondsToChange(look) : 0);
+        }));
     tokens_.push_back(window_.Came.add([this](TownWindow*) {
       if (stands_) OpenWindow();  // before anything else can be seen there
     }));
@@ -240,6 +270,6 @@ class TownSystem final {
 SERVICE(TownSystem, Map::IMapDatabaseFactory, Map::IMapLoader, Map::IMapCameraFactory, IViewStack,
         ITaskFlowInitializer, ITaskFlowEvents, ITaskEndOfContentEvents, ITaskEndOfContentProviderRegistry,
         ITaskTreeProvider, IEpisodeModel, IMainLevelStarter, ISharedViewControllersFactory,
-        ICustomizationModel)
+        ICustomizationModel, ICustomizableVisualizerRegistry, IViewPresentation, IInventoryService)
 
 }  // namespace Dunmere::Town

@@ -116,7 +116,11 @@ class PlayTaskFlow final : public IFiberRunnable {
       engine::logError("No map camera found, when playing task " + task_.Title);
       co_return;
     }
-    for (const TaskPropData& prop : task_.Props) co_yield PlayProp(camera, prop);
+    for (const TaskPropData& prop : task_.Props) {
+      if (&prop != &task_.Props.front())
+        co_yield FiberHelper::RunWhile(FiberHelper::Wait(0.8f), [this, camera] { return IsThere(camera); });
+      co_yield PlayProp(camera, prop);
+    }
     engine::logInfo("Playing " + task_.Title);
     tree_->CompleteTask(task_.Id);
   }
@@ -137,15 +141,17 @@ class PlayTaskFlow final : public IFiberRunnable {
       co_return;
     }
     const engine::Vec3 around{2, 2, 0};
-    // Somebody who leaves for another tab takes the camera along; the task is done all the same.
-    auto isThere = [this, camera] { return services_.cameras.TryGetCurrentCamera() == camera; };
-    if (isThere()) {
+    if (IsThere(camera)) {
       auto animator = services_.animators.Create(camera);
       co_yield FiberHelper::RunWhile(
-          animator->AnimateToBounds({bounds->min - around, bounds->max + around}, 1), isThere);
+          animator->AnimateToBounds({bounds->min - around, bounds->max + around}, 1),
+          [this, camera] { return IsThere(camera); });
     }
     services_.customization.SetVariation(data.PropId, data.VariationId);
   }
+
+  // Somebody who leaves for another tab takes the camera along; the task is done all the same.
+  bool IsThere(IMapCamera* camera) const { return services_.cameras.TryGetCurrentCamera() == camera; }
 
   PlayServices& services_;
   std::shared_ptr<ITaskTree> tree_;
