@@ -129,7 +129,7 @@ TEST(Localization, NumbersDatesAndTimes) {
     std::string_view number, date;
   } cultures[] = {{LanguageCode::EN, "52,500", "12/3/2026"},
                   {LanguageCode::DE, "52.500", "03.12.2026"},
-                  {LanguageCode::FR, "52\u202F500", "03/12/2026"},
+                  {LanguageCode::FR, "52\u00A0500", "03/12/2026"},
                   {LanguageCode::SV, "52\u00A0500", "2026-12-03"},
                   {LanguageCode::NL, "52.500", "3-12-2026"}};
   for (const auto& c : cultures) {

@@ -33,7 +33,7 @@ class BoosterRefillView final : public engine::Component, public IView {
     cost = theCost;
     currencyId = std::move(theCurrency);
     icon->setSprite(booster->MetaData().sprite);
-    costLabel->setText(std::to_string(cost));
+    costLabel->setText(L::FormatNumber(cost));
     boosterNameLabel->setText(L::Get(booster->MetaData().name));
     co_return;
   }

@@ -6,6 +6,7 @@
 #include "meta/economy/shop/Shop.h"
 #include "play/mainlevels/Widgets.h"
 #include "play/stages/LevelStage.h"
+#include "ui/localization/L.h"
 
 namespace Dunmere::Continue {
 
@@ -34,7 +35,7 @@ class CollectGoalContinueView final : public engine::Component, public IContinue
   ViewButton& CloseButton() override { return closeButton; }
   ViewButton& ContinueButton() override { return continueButton; }
   void UpdateUI(play::ILevelStage& levelStage) override { goalsWidget->UpdateGoals(levelStage); }
-  void ShowCost(std::int32_t cost) override { costLabel->setText(std::to_string(cost)); }
+  void ShowCost(std::int32_t cost) override { costLabel->setText(L::FormatNumber(cost)); }
 
   ViewButton closeButton, continueButton;
   engine::Ref<MainLevels::MainLevelCollectGoalWidget> goalsWidget;

@@ -3,6 +3,7 @@
 #include "board/kernel/Health.h"
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
+#include "ui/localization/L.h"
 
 namespace ExposedGameBoard::Pvp {
 
@@ -36,7 +37,7 @@ class PvpContinueView final : public engine::Component, public IContinueView {
   ViewButton& CloseButton() override { return closeButton; }
   ViewButton& ContinueButton() override { return continueButton; }
   void UpdateUI(play::ILevelStage&) override {}
-  void ShowCost(std::int32_t cost) override { costLabel->setText(std::to_string(cost)); }
+  void ShowCost(std::int32_t cost) override { costLabel->setText(L::FormatNumber(cost)); }
   ViewButton closeButton, continueButton;
   Ref<engine::Text> costLabel;
 };

@@ -13,7 +13,7 @@
 namespace QuellarModules::Localization {
 namespace {
 
-constexpr std::string_view noBreakSpace = "\u00A0", narrowNoBreakSpace = "\u202F";
+constexpr std::string_view noBreakSpace = "\u00A0";
 
 struct KnownCulture {
   std::string_view name, groupSeparator, shortDate;
@@ -25,7 +25,7 @@ constexpr KnownCulture cultures[] = {
     {"da-DK", ".", "dd-MM-yyyy"},
     {"de-DE", ".", "dd.MM.yyyy"},
     {"es-ES", ".", "dd/MM/yyyy"},
-    {"fr-FR", narrowNoBreakSpace, "dd/MM/yyyy"},
+    {"fr-FR", noBreakSpace, "dd/MM/yyyy"},
     {"it-IT", ".", "dd/MM/yyyy"},
     {"nb-NO", noBreakSpace, "dd.MM.yyyy"},
     {"pl-PL", noBreakSpace, "dd.MM.yyyy"},

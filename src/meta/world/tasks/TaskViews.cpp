@@ -1,7 +1,5 @@
 #include "meta/world/tasks/TaskViews.h"
 
-#include <fmt/format.h>
-
 #include <cmath>
 
 #include "foundation/fibers/FiberAnimation.h"
@@ -30,7 +28,7 @@ TYPE(NewTaskAnimator, needs<LifecycleBroadcaster>(), method("InvokeFocused", &Ne
 
 void TaskProgressBar::SetProgress(float progress) {
   barRect->setAnchors(barRect->anchorMin(), {progress, 1});
-  label->setText(fmt::format("{} %", std::lround(double(progress) * 100)));
+  label->setText(Localization::Fill(L::Get("{0}%"), {std::to_string(std::lround(double(progress) * 100))}));
 }
 
 void ChooseTaskView::ClearTasks() {
