@@ -1,10 +1,13 @@
 #include "play/stages/BossHealthbar.h"
 
+#include "boardview/battles/VisualBattleTarget.h"
+
 namespace DunmereGameBoard {
 
 TYPE(BossHealthbar)
 
 void BossHealthbar::VisualAttemptCreated(IVisualLevelAttempt& attempt) {
+  visualLevelAttempt_ = &attempt;
   levelStageChanged_ = attempt.StageChanged.add(
       Ref<Component>(this), [this](play::ILevelStage& stage) { VisualLevelAttemptOnStageChanged(stage); });
   if (attempt.LevelStage()) VisualLevelAttemptOnStageChanged(*attempt.LevelStage());
@@ -32,6 +35,10 @@ void BossHealthbar::Initialize(Piece& boss) {
   healthState_ = boss.States.GetStateImplementing<IHealthState>();
   maxHealth_ = healthState_ ? healthState_->GetHitPoints() : 0;
   healthBar->object()->setActive(true);
+  // The boss's own bar would say the same.
+  VisualPiece* visual = visualLevelAttempt_->VisualBoard().GetVisualPiece(&boss);
+  if (auto* target = visual ? visual->object()->get<VisualBattleTarget>() : nullptr)
+    target->healthBar->object()->setActive(false);
   Refresh();
 }
 

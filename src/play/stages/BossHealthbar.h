@@ -20,6 +20,7 @@ class BossHealthbar final : public Component, public IVisualLevelAttemptListener
   void Initialize(Piece& boss);
   void Refresh();
 
+  IVisualLevelAttempt* visualLevelAttempt_ = nullptr;
   BattleTargetSystem* battleTargetSystem_ = nullptr;
   const IHealthState* healthState_ = nullptr;
   std::int32_t maxHealth_ = 0;

@@ -73,6 +73,11 @@ Step VisualProgressionEffectsSystem::Spawn(ProgressionEffect effect) {
   while (!currentStage_->AttemptStarted()) co_yield nullptr;
   if (effect.Delay > 0) co_yield Fiber::Wait(effect.Delay);
   Vec3 at{Coord(effect.CoordX, effect.CoordY).ToVector2()};
+  // The middle of an even number of cells lies between two of them.
+  const Cells& cells = visualBoard_->Board()->Cells;
+  const Vec2 centre = visualBoard_->GetBoardCenter();
+  if (effect.CoordX == cells.Columns() / 2) at.x = centre.x;
+  if (effect.CoordY == cells.Rows() / 2) at.y = centre.y;
   at.z = visualBoard_->GetDepth(at, 3);
   BoardEffect* shown = visualBoard_->Pool().SpawnEffectInstance(info->Effect(), at, object()->layer());
   if (!shown) co_return;

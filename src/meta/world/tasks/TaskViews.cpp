@@ -41,7 +41,7 @@ void ChooseTaskButton::SetParent(Place* transform) {
 }
 void ChooseTaskButton::RefreshUI(std::int32_t index, const IStoryTaskData& task, std::int32_t taskCost) {
   object()->setName(std::to_string(index));
-  if (cost) cost->setText(std::to_string(taskCost));
+  if (cost) cost->setText(taskCost > 0 ? std::to_string(taskCost) : L::Get("Free"));
   if (title) title->setText(L::Get(task.Title));
 }
 
