@@ -14,7 +14,7 @@ class ClearPowerPieceAbilityState final : public State<ClearPowerPieceAbilitySta
   engine::Event<Piece*> AttackStarted;  // the piece that it will take
 };
 
-// A boss that takes power pieces off the board.
+// Small and great jellyfish: bosses that take power pieces off the board.
 class ClearPowerPieceAbility final : public PieceComponentWith<ClearPowerPieceAbilityState> {
  public:
   struct TargetWeight {

@@ -19,7 +19,7 @@ class CreatePieceAbilityState final : public State<CreatePieceAbilityState>, pub
   engine::Event<const std::vector<Piece*>&> PiecesCreated;  // those about to be replaced
 };
 
-// A boss that turns pieces of the board into others.
+// Giant crab: a boss that turns pieces of the board into others.
 class CreatePieceAbility final : public PieceComponentWith<CreatePieceAbilityState> {
  public:
   struct TargetWeight {

@@ -71,7 +71,7 @@ class MovableBattleTargetSystem final : public ISystem {
   std::vector<MovablePiece> movablePieces_;
 };
 
-// A target that comes back.
+// Urchin: comes back after it was defeated.
 class Respawner final : public PieceComponent {};
 
 // Puts a fresh target where such a one was removed.

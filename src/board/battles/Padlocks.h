@@ -21,7 +21,7 @@ class InvincibilityPadlockState final : public State<InvincibilityPadlockState> 
   engine::Event<> KeyAmountChanged;
 };
 
-// Nothing hits its piece before it has all its keys.
+// Treasure chest: nothing hits it before it has all its keys.
 class InvincibilityPadlock final : public PieceComponentWith<InvincibilityPadlockState>,
                                    public IAttackHitFilter {
  public:
@@ -40,7 +40,7 @@ class KeyProviderOnDeathState final : public State<KeyProviderOnDeathState> {
   std::int32_t KeyAmount = 0;
 };
 
-// Hands its keys to a padlock when it dies.
+// Barrel: hands its keys to a padlock when it dies.
 class KeyProviderOnDeath final : public PieceComponentWith<KeyProviderOnDeathState> {
  public:
   void SetInitialState(KeyProviderOnDeathState& state) const override { state.KeyAmount = initialKeyAmount; }
@@ -68,6 +68,7 @@ class KeyProviderSystem final : public ISystem, public ITickableSystem {
   std::vector<std::unique_ptr<Fiber>> keyProvidingFibers_;
 };
 
+// Coin box: holds money for whoever defeats it.
 class BonusRewardProvider final : public PieceComponent {
  public:
   void fields(engine::Fields& f) override { f("amountOfMoneyToProvide", amountOfMoneyToProvide); }

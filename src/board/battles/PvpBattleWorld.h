@@ -40,7 +40,7 @@ class EnemyPieceTag final : public State<EnemyPieceTag> {
   bool SameValues(const EnemyPieceTag& o) const { return this == &o; }
 };
 
-// The player's own attacks can't harm such a piece.
+// Own ship: the player's own attacks can't harm it.
 class HitByEnemyOnly final : public PieceComponent, public IAttackHitFilter {
  public:
   bool IsAttackAllowed(const Piece*, const CellAttackInfo& attack) const override {

@@ -18,7 +18,7 @@ class SqueezeGameBoardAbilityState final : public State<SqueezeGameBoardAbilityS
   engine::Event<> AttackStarted;
 };
 
-// A boss that squeezes the board, which shuffles its pieces.
+// Kraken: a boss that squeezes the board, which shuffles its pieces.
 class SqueezeGameBoardAbility final : public PieceComponentWith<SqueezeGameBoardAbilityState> {
  public:
   void fields(engine::Fields& f) override { f("attackInterval", attackInterval); }

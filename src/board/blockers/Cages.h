@@ -6,7 +6,7 @@ namespace DunmereGameBoard {
 
 class MatchingSystem;
 
-// Locks the piece beneath it: a match hits the cage in its place.
+// Net: locks the piece beneath it: a match hits the net in its place.
 class Cage final : public PieceComponent {
  public:
   void PieceInitialized(Piece& piece) const override;

@@ -15,7 +15,7 @@ class CappedHealthState final : public State<CappedHealthState>, public IHealthS
   std::int32_t HitPoints = 0;
 };
 
-// Loses only so much by one hit, however strong.
+// Boulder and trunk: lose only so much by one hit, however strong.
 class CappedHealth final : public PieceComponentWith<CappedHealthState> {
  public:
   void SetInitialState(CappedHealthState& state) const override { state.SetHitPoints(hitPoints); }

@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard {
 
-// Lays carpets around itself when it dies.
+// Sandbag: lays carpets around itself when it dies.
 class CarpetSpawner final : public PieceComponent, public ISpawnsGoalPieces {
  public:
   void PieceInitialized(Piece& piece) const override;

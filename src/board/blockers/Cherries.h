@@ -4,7 +4,7 @@
 
 namespace DunmereGameBoard {
 
-// Is collected as soon as nothing covers it.
+// Snail: is collected as soon as nothing covers it.
 class Cherry final : public PieceComponent {};
 
 class CherryCollectorSystem final : public ISystem, public ITickableSystem {

@@ -6,13 +6,13 @@ namespace DunmereGameBoard {
 
 class IGoalsTracker;
 
-// Counts for its goal every time it is hit, and stays.
+// Oyster: counts for its goal every time it is hit, and stays.
 class EndlessCollector final : public PieceComponent {
  public:
   void PieceInitialized(Piece& piece) const override;
 };
 
-// The same, until its goal is reached: then all of them go.
+// Sponge: counts like an oyster until its goal is reached, then all of them go.
 class LimitedCollector final : public PieceComponent {};
 
 class LimitedCollectorSystem final : public ISystem, public ITickableSystem {

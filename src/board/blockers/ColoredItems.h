@@ -6,7 +6,7 @@ namespace DunmereGameBoard {
 
 using namespace BoardEngine;
 
-// Carries coloured items, perhaps behind a curtain; each hit takes one thing off until it breaks.
+// Cabin: carries coloured items, perhaps behind a curtain; each hit takes one thing off until it breaks.
 class RemovableWithColoredItems final : public PieceComponent, public IAllowDamageWhileBusy {
  public:
   class State final : public BoardEngine::State<RemovableWithColoredItems::State>, public IHealthState {

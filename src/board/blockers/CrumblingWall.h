@@ -10,6 +10,7 @@ class CrumblingWallState final : public State<CrumblingWallState> {
   void fields(engine::Fields& f) override { f("i", Index); }
   std::int32_t Index = 0;  // neighbours of the same index are one wall
 };
+// Reef wall: one stone of it.
 class CrumblingWall final : public PieceComponentWith<CrumblingWallState> {};
 
 // Lets a whole wall crumble, piece by piece, when one of its pieces goes.

@@ -16,7 +16,7 @@ class DeathCountdownState final : public State<DeathCountdownState> {
   engine::Event<> RemainingTurnsDecreased;
 };
 
-// Leaves the board after so many turns.
+// Crack: leaves the board after so many turns.
 class DeathCountdown final : public PieceComponentWith<DeathCountdownState> {
  public:
   void SetInitialState(DeathCountdownState& state) const override {

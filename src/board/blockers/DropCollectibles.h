@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// Is collected where it can fall no further.
+// Hermit crab: is collected where it can fall no further.
 class DropCollectible final : public PieceComponent, public IDropCollectible {};
 
 class DropCollectorSystem final : public ISystem {

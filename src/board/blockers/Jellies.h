@@ -4,7 +4,7 @@
 
 namespace DunmereGameBoard {
 
-// Feels no taps.
+// Jelly: feels no taps.
 class Jelly final : public PieceComponent {
  public:
   void PieceInitialized(Piece& piece) const override;
@@ -14,7 +14,7 @@ class JellyFishState final : public State<JellyFishState> {
  public:
   bool SameValues(const JellyFishState& o) const { return this == &o; }
 };
-// Lingers for a moment when it dies.
+// Jellyfish: lingers for a moment when it dies.
 class JellyFish final : public PieceComponentWith<JellyFishState> {
  public:
   void PieceInitialized(Piece& piece) const override;
@@ -22,7 +22,7 @@ class JellyFish final : public PieceComponentWith<JellyFishState> {
   float DeathDuration = 1;  // seconds
 };
 
-// Neighbours of its kind are drawn as one.
+// Kelp: neighbours of its kind are drawn as one.
 class Honey final : public PieceComponent {};
 
 }  // namespace DunmereGameBoard

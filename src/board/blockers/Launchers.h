@@ -47,7 +47,7 @@ class LauncherState final : public State<LauncherState> {
   engine::Event<> HitsChanged, IsDisabledChanged;
 };
 
-// After some hits it turns pieces elsewhere on the board into goal pieces of its colour.
+// Puffer: after some hits it turns pieces elsewhere on the board into goal pieces of its colour.
 class Launcher final : public PieceComponentWith<LauncherState> {
  public:
   void SetInitialState(LauncherState& state) const override {

@@ -19,7 +19,7 @@ class MegaBlockerState final : public State<MegaBlockerState>, public IPieceComp
   std::int32_t CollectablesAmount() const override;
 };
 
-// Gives up its goal items one by one with its last hit points.
+// Big crate: gives up its goal items one by one with its last hit points.
 class MegaBlocker final : public PieceComponentWith<MegaBlockerState>,
                           public IPieceComponentWithClearAllLogic {
  public:

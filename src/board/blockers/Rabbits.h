@@ -17,7 +17,7 @@ class RabbitBushState final : public State<RabbitBushState> {
   bool HasRabbitAtLevelStart = false, IsDying = false;
 };
 
-// A piece that may shelter a rabbit.
+// Anemone: may shelter a fish, the rabbit.
 class RabbitBush final : public PieceComponentWith<RabbitBushState>,
                          public IPieceComponentWithCustomGoalLogic {
  public:
@@ -96,7 +96,7 @@ class RabbitMotor final {
   IRabbitCommand* currentCommand_ = nullptr;
 };
 
-// Lives in one bush at a time; no piece of the board.
+// The fish of the anemones: lives in one at a time, and is no piece of the board.
 class Rabbit final : public IMoveable {
  public:
   Rabbit(RabbitBushState* home, const RabbitBush& bush);

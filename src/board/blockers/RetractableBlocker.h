@@ -45,8 +45,8 @@ class RetractableBlockerBusyState final : public IBusyState {
   float RetractionPercent = 0;  // 0 to 1
 };
 
-// A link of a chain that is broken from its head: a hit anywhere climbs up, and the head draws back into the
-// next one.
+// Eel, squid arm and rope: a link of a chain that is broken from its head: a hit anywhere climbs up, and the
+// head draws back into the next one.
 class RetractableBlocker final : public PieceComponentWith<RetractableBlockerState>,
                                  public IDiagonalGravityBlocker {
  public:

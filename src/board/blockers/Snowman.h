@@ -4,7 +4,7 @@
 
 namespace DunmereGameBoard {
 
-// Leaves sand in all cells around it when it goes.
+// Sandcastle: leaves sand in all cells around it when it goes.
 class Snowman final : public PieceComponent {};
 
 class SnowmanSystem final : public ISystem {

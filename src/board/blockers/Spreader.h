@@ -18,7 +18,7 @@ class SpreaderSystemSetup final : public BoardSettings {
 // Its piece carries the spreading tile into the cells it attacks.
 class SpreadPayload final : public State<SpreadPayload> {};
 
-// A tile that grows over the board wherever a match, a power piece or an attack carries it on.
+// Moss: a tile that grows over the board wherever a match, a power piece or an attack carries it on.
 class SpreaderSystem final : public ISystem {
  public:
   SpreaderSystem(GameBoard& board, AttackSystem& attackSystem, PowerComboSystem& powerComboSystem,

@@ -47,7 +47,7 @@ class Colorable final : public PieceComponentWith<ColorableState> {
 
 // Marks power pieces.
 class Power final : public PieceComponent {};
-// Nothing in a cell with such a piece matches or moves.
+// Kelp: nothing in its cell matches or moves.
 class MatchBlocker final : public PieceComponent {};
 // Takes the colour of whatever it is swapped with.
 class TakeOthersColourOnSwap final : public PieceComponent {};

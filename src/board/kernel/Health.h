@@ -31,7 +31,7 @@ class IHealth {
   ~IHealth() = default;
 };
 
-// Turns hits into lost hit points and death.
+// Crate, leaf, stone, bottle and most others: turns hits into lost hit points and death.
 class Health final : public PieceComponentWith<HealthState>, public IAllowDamageWhileBusy, public IHealth {
  public:
   void SetInitialState(HealthState& state) const override { state.SetHitPoints(hitPoints); }

@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// Strikes every piece of one colour.
+// Colour wheel: strikes every piece of one colour.
 class Magic final : public PieceComponent {
  public:
   void PieceInitialized(Piece& piece) const override;

@@ -46,7 +46,7 @@ class SquareAttackFormation final : public PieceComponent, public IAttackFormati
   std::int32_t size = 1;  // half the width
 };
 
-// Leaves one of its contents behind when it is removed.
+// Chest: leaves one of its contents behind when it is removed.
 class PowerPieceContainer final : public PieceComponent {
  public:
   void fields(engine::Fields& f) override { f("spawnablePieces", spawnablePieces); }

@@ -49,7 +49,7 @@ class Rocket final : public PieceComponent {
   Step DeathSequence(Piece* piece) const;
 };
 
-// Stops a head that has hit it.
+// Boulder: stops a head that has hit it.
 class RocketBlocker final : public PieceComponent {};
 
 namespace RocketHeadUtility {

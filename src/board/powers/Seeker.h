@@ -58,7 +58,7 @@ class ICustomSeekerAttackRule {
   ~ICustomSeekerAttackRule() = default;
 };
 
-// Flies to the best target on the board.
+// Propeller: flies to the best target on the board.
 class Seeker final : public PieceComponent {
  public:
   void PieceInitialized(Piece& piece) const override;

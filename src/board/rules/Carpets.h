@@ -13,7 +13,7 @@ class CarpetState final : public State<CarpetState> {
   float DistanceFromSpawnSource = 0;  // in cells; staggers its appearance
   bool IsRuntimeSpawnedCarpet = false;
 };
-// Lies under the pieces and is worn off as they leave.
+// Sand: lies under the pieces and is worn off as they leave.
 class Carpet final : public PieceComponentWith<CarpetState> {};
 
 // Hits a carpet whenever a matchable piece on it leaves the board, and where power pieces pass.

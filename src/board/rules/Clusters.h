@@ -12,7 +12,7 @@ class MatchableState final : public State<MatchableState> {
   bool SameValues(const MatchableState& o) const { return clusterId == o.clusterId; }
   std::int32_t clusterId = 0;  // 0: in no cluster
 };
-// Takes part in matching.
+// Coloured pieces: take part in matching.
 class Matchable final : public PieceComponentWith<MatchableState> {};
 
 // Pieces for which it holds never start a cluster.

@@ -57,7 +57,7 @@ class GravityState final : public State<GravityState> {
   std::int32_t LandingFrame = 0;  // of the board: pieces landing in one step tie
 };
 
-// Pieces with it fall.
+// Bottle, hermit crab, coloured and power pieces: those that fall.
 class Gravity final : public PieceComponentWith<GravityState> {
  public:
   void fields(engine::Fields& f) override { f("priority", priority), f("allowDiagonal", allowDiagonal); }

@@ -18,7 +18,7 @@ class HitByColourState final : public State<HitByColourState>, public IStateWith
   engine::Event<> ColorChanged;
 };
 
-// Only matches of its own colour and power pieces hit it.
+// Urn: only matches of its own colour and power pieces hit it.
 class HitByColour final : public PieceComponentWith<HitByColourState>, public IAttackHitFilter {
  public:
   bool IsAttackAllowed(const Piece* piece, const CellAttackInfo& attackInfo) const override;

@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard::Bosses {
 
-// The crab throws a stone at every piece that it turns into something else.
+// Giant crab: throws a stone at every piece that it turns into something else.
 class CrabVisuals final : public VisualComponent, public IVisualMarinescapeListener {
  public:
   void fields(engine::Fields& f) override;

@@ -5,7 +5,7 @@
 
 namespace DunmereGameBoard::Bosses {
 
-// The jellyfish as a boss: gives way where it is hit, and swims off when it is beaten.
+// Small and great jellyfish: give way where they are hit, and swim off when they are beaten.
 class JellyFishVisuals final : public VisualComponent, public IVisualBattleTargetIndex {
  public:
   void fields(engine::Fields& f) override {

@@ -38,8 +38,8 @@ class KrakenDeathAnimator final : public Component, public IGameObjectReplacedLi
   float distanceToMove = 0;
 };
 
-// The kraken, and the diver beside it, who does the same. A kraken that has watched from afar comes to the
-// front instead of a new one.
+// Kraken, and the diver beside it, who does the same. One that has watched from afar comes to the front
+// instead of a new one.
 class KrakenVisuals final : public VisualComponent, public IGameObjectReplacedListener {
  public:
   void fields(engine::Fields& f) override;

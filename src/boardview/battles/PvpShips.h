@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard::Pvp {
 
-// A ship that looks worse and worse, and sinks.
+// Own ship and enemy ship: look worse and worse, and sink.
 class PvpEnemyShip final : public VisualComponent {
  public:
   struct ShipState {

@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// One trunk of a row that stands in the sea scene. A hit runs along the whole row.
+// Trunk: one of a row that stands in the sea scene. A hit runs along the whole row.
 class TreeTrunkVisuals final : public VisualComponent {
  public:
   struct TreeTrunkHitAnimationData {

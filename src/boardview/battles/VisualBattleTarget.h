@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// Keeps the health bar of a target up to date.
+// Urchin and all other targets of battles: keeps the health bar up to date.
 class VisualBattleTarget final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override { f("healthBar", healthBar); }

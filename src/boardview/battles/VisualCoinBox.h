@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// A box that looks worse in three steps as it loses health, and flashes at every hit.
+// Coin box: looks worse in three steps as it loses health, and flashes at every hit.
 class VisualCoinBox final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override;

@@ -8,7 +8,7 @@ namespace DunmereGameBoard {
 
 class InvincibilityPadlockState;
 
-// A row of keys on the piece that carries them.
+// Barrel: shows the keys that it carries in a row.
 class VisualKeyProviderOnDeath final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
@@ -24,7 +24,7 @@ class VisualKeyProviderOnDeath final : public VisualComponent {
   void CreateKeys(std::int32_t amount);
 };
 
-// The lock before a battle target, and how many keys it has.
+// Treasure chest: the lock before it, and how many keys it has.
 class VisualInvincibilityPadlock final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {

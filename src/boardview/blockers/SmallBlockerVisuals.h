@@ -10,7 +10,7 @@ namespace DunmereGameBoard {
 class DeathCountdownState;
 class LauncherState;
 
-// One picture for each number of hits left until it fires; the first for one that is disabled.
+// Puffer: one picture for each number of hits left until it fires; the first for one that is disabled.
 class VisualLauncher final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override { f("hitStates", hitStates), f("spawnEffect", spawnEffect); }
@@ -34,7 +34,7 @@ class VisualMirror final : public VisualComponent {
   void ReflectState();
 };
 
-// Its cracks close one by one, turn after turn.
+// Crack: its cracks close one by one, turn after turn.
 class VisualCrack final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {
@@ -48,6 +48,7 @@ class VisualCrack final : public VisualComponent {
   void OnRemainingTurnsDecreased(std::int32_t remaining);
 };
 
+// Urn: one picture for each colour.
 class VisualColouredBlocker final : public VisualComponent {
  public:
   struct ColorPivot {
@@ -66,6 +67,7 @@ class VisualColouredBlocker final : public VisualComponent {
   void ReflectState();
 };
 
+// Bottle: leaves an effect when it breaks.
 class VisualOneHPBlockerWithGravity final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override { f("destroyEffect", destroyEffect); }
@@ -121,10 +123,11 @@ class VisualDelayedDeathScaleDown final : public VisualBusyState<DelayedDeath::B
   Step VisualizeBusyState(DelayedDeath::BusyState* state) override;
 };
 
-// These only mark their templates.
+// Sponge: only marks its template.
 class VisualLimitedCollector final : public VisualComponent {
   void OnInitialized() override {}
 };
+// Chest: only marks its template.
 class VisualPowerPieceContainer final : public VisualComponent {
   void OnInitialized() override {}
 };

@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard {
 
-// Shows hit points as states of an animator.
+// Chest: shows hit points as states of an animator.
 class VisualBox final : public VisualComponent {
  public:
   struct State {

@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard::Visuals {
 
-// A cage that moves when it is hit and when something strikes beside it, all its parts together.
+// Net: moves when it is hit and when something strikes beside it, all its parts together.
 class VisualCage final : public VisualComponent, public IVisualPieceRevealAnimator {
  public:
   void fields(engine::Fields& f) override {

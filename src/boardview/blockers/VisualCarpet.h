@@ -14,7 +14,7 @@ struct SandLayer {
   DunmereGameBoard::TileMesh* TileMesh;
 };
 
-// Sand draws nothing by itself: VisualCarpetSystem draws all of it.
+// Sand: draws nothing by itself: VisualCarpetSystem draws all of it.
 class VisualCarpet final : public VisualComponent {
  public:
   void OnInitialized() override {}

@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard {
 
-// Shows coloured items, each in a slot of its own, and the curtain before them.
+// Cabin: shows coloured items, each in a slot of its own, and the curtain before them.
 class VisualColoredItems final : public VisualComponent {
  public:
   struct ColorSkeletalInfo {

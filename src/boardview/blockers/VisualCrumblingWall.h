@@ -5,7 +5,7 @@
 
 namespace DunmereGameBoard {
 
-// Tints the stones of each wall alike.
+// Reef wall: tints the stones of each wall alike.
 class VisualCrumblingWall final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {

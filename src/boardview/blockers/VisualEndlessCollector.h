@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// Gives something up each time it is hit, and closes when nobody wants more.
+// Oyster: gives something up each time it is hit, and closes when nobody wants more.
 class VisualEndlessCollector final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {

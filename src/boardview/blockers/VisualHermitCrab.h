@@ -5,7 +5,7 @@
 
 namespace DunmereGameBoard {
 
-// A crab that idles in a way of its own, and falls and lands as all of them do.
+// Hermit crab: idles in a way of its own, and falls and lands as all of them do.
 class VisualHermitCrab final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {

@@ -5,7 +5,7 @@
 
 namespace DunmereGameBoard {
 
-// One of the leaves that grow between two honeys.
+// Kelp: one of the leaves that grow between two of its pieces.
 class VisualHoneyLeaf final : public Component {
  public:
   void fields(engine::Fields& f) override {
@@ -22,7 +22,7 @@ class VisualHoneyLeaf final : public Component {
   std::size_t randomLeafIndex_ = 0;
 };
 
-// Sways over the piece beneath it, and rustles with all its leaves.
+// Kelp: sways over the piece beneath it, and rustles with all its leaves.
 class VisualHoney final : public VisualComponent, public ICustomInvalidTapVisuals {
  public:
   void fields(engine::Fields& f) override {

@@ -6,7 +6,7 @@
 
 namespace DunmereGameBoard {
 
-// A crate that loses its lid, then one item after the other.
+// Big crate: loses its lid, then one item after the other.
 class VisualMegaBlocker final : public VisualComponent {
  public:
   struct HitAnimationData {

@@ -5,7 +5,7 @@
 
 namespace DunmereGameBoard {
 
-// A bush of two halves, with room for a fish between them.
+// Anemone: two halves, with room for a fish between them.
 class VisualRabbitBush final : public VisualComponent {
  public:
   void fields(engine::Fields& f) override {

@@ -18,7 +18,7 @@ struct MovementAnimationData {
   }
 };
 
-// The figure of one fish; seen only between two bushes.
+// The fish of the anemones: a figure that is seen only between two of them.
 class VisualRabbitComponent final : public Component {
  public:
   void fields(engine::Fields& f) override {

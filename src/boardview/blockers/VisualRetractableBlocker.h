@@ -22,6 +22,7 @@ class DirectionPivots : public VisualBusyState<RetractableBlockerBusyState> {
  protected:
   Step VisualizeBusyState(RetractableBlockerBusyState* state) override;
 };
+// Rope: all its links are seen.
 class VisualRetractableBlocker final : public DirectionPivots {};
 class VisualMultiDirectionRetractableBlocker final : public DirectionPivots {};
 

@@ -7,7 +7,8 @@
 
 namespace DunmereGameBoard {
 
-// Shows hit points as a row of objects; each that goes leaves an effect.
+// Crate, leaf, stone, boulder, sandbag and reef wall: show hit points as a row of objects; each that goes
+// leaves an effect.
 class VisualRock final : public VisualComponent {
  public:
   enum class Mode : std::int32_t { Single = 0, Layered = 1 };  // only the present one shows, or all up to it

@@ -29,8 +29,7 @@ class EelMaskPositionSetter final : public Component {
   bool toldWrong_ = false;
 };
 
-// An eel that reaches out of its hole along a chain of blockers, drawn by its tip; the other links are not
-// seen.
+// Eel: reaches out of its hole along a chain of blockers, drawn by its tip; the other links are not seen.
 class VisualSingleDirectionEelRetractableBlocker final : public VisualComponent,
                                                          public IVisualPieceDontReveal,
                                                          public ICustomInvalidTapVisualsWithInfo {

@@ -8,7 +8,7 @@
 
 namespace DunmereGameBoard::Visuals {
 
-// A squid's arm along a chain of blockers, drawn by its tip; the other links are not seen.
+// Squid arm: reaches along a chain of blockers, drawn by its tip; the other links are not seen.
 class VisualSingleDirectionRetractableBlocker final : public VisualComponent,
                                                       public IVisualPieceDontReveal,
                                                       public ICustomInvalidTapVisualsWithInfo {

@@ -7,7 +7,7 @@
 
 namespace DunmereGameBoard {
 
-// A blocker drawn by one figure, which idles in another way at some numbers of hit points.
+// Sandcastle: drawn by one figure, which idles in another way at some numbers of hit points.
 class VisualSkeletalBlocker final : public VisualComponent {
  public:
   struct SkeletalBlockerHealthStageData {

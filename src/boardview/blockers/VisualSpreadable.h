@@ -8,7 +8,7 @@ namespace DunmereGameBoard {
 
 class TileMesh;
 
-// A spreading tile draws nothing by itself: VisualSpreadableSystem draws all of them.
+// Moss: draws nothing by itself: VisualSpreadableSystem draws all of it.
 class VisualSpreadable final : public VisualComponent, public IVisualPieceDontReveal {
  public:
   void OnInitialized() override {}

@@ -5,7 +5,7 @@
 
 namespace DunmereGameBoard {
 
-// Falls and is hit in a way that depends on the hit points left.
+// Jellyfish: falls and is hit in a way that depends on the hit points left.
 class VisualHealthBasedSkeletalReactions final : public VisualSkeletalReactions {
  public:
   void fields(engine::Fields& f) override {

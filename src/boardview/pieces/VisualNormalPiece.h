@@ -31,7 +31,7 @@ class InvalidNormalPieceTapVisuals final : public Component, public ICustomInval
   Fiber fiber_;
 };
 
-// The look of the coloured pieces.
+// Coloured pieces: how they look.
 class VisualNormalPiece final : public VisualComponent,
                                 public IVisualOutline,
                                 public IVisualTutorialHighlight {

@@ -6,7 +6,8 @@
 
 namespace DunmereGameBoard {
 
-// A figure with one animation for each number of hit points, and perhaps one for taps that were no move.
+// Jelly: a figure with one animation for each number of hit points, and perhaps one for taps that were no
+// move.
 class VisualSkeletalHitStates final : public VisualComponent, public ICustomInvalidTapVisuals {
  public:
   void fields(engine::Fields& f) override { f("animationNames", animationNames), f("skeletal", skeletal); }

@@ -6,8 +6,8 @@
 
 namespace DunmereGameBoard {
 
-// Answers what happens to its piece with animations of a figure. One with a gravity animation lands in its
-// own way.
+// Snail, and what others are based on: answers what happens to its piece with animations of a figure. One
+// with a gravity animation lands in its own way.
 class VisualSkeletalReactions : public VisualLandingHandler, public IVisualPieceRevealAnimator {
  public:
   void fields(engine::Fields& f) override {

@@ -42,6 +42,7 @@ class BoardMagicBallSpinEffect final : public BoardEffect {
   Ref<VisualBoard> board_;
 };
 
+// Colour wheel: spins, and sends a ray to each piece that it strikes.
 class VisualMagic final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {

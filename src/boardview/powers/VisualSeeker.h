@@ -82,6 +82,7 @@ class SeekerAnimation final : public Component {
   State state_ = State::Idle;
 };
 
+// Propeller: lifts off, flies to its target and strikes.
 class VisualSeeker final : public PowerPieceBody {
  public:
   void fields(engine::Fields& f) override {
