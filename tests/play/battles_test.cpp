@@ -74,6 +74,7 @@ TEST_F(BattlesOnScreen, BossesAreBeaten) {
   for (const char* level : {"Kraken001", "Jellyfish001", "Crab001"}) {
     SCOPED_TRACE(level);
     open(level);
+    board()->MovesTracker.AddMoves(20);  // whatever comes in
     const int before = progress();
     const auto token = board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->StageChanged.add([] {
       for (auto* target : board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->BattleTargetPieces())

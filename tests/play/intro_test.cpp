@@ -110,7 +110,7 @@ TEST_F(Intro, TurnsFromFilmsToAMoveAndBack) {
   EXPECT_TRUE(knock->playing()) << "up to the end of its round";
   ASSERT_TRUE(game.runUntil([this] { return told.size() > 3; }, 120));
 
-  ASSERT_TRUE(game.runUntil([this] { return told.size() == 6; }, 60));
+  ASSERT_TRUE(game.runUntil([this] { return told.size() == 6; }, 90));
   EXPECT_THAT(told, ElementsAre("prepares", "prepared", "starts 0", "ended 0", "starts 1", "ended 1"));
   EXPECT_TRUE(boardIsShown());
   EXPECT_TRUE(panelIsShown());
@@ -121,6 +121,7 @@ TEST_F(Intro, TurnsFromFilmsToAMoveAndBack) {
   EXPECT_EQ(visuals->BoardRoot()->scale().x, 0.5f);
   EXPECT_TRUE(game.runUntil(levelscreen::idle));
 
+  game.step(15);
   // The film is over: a stage that follows may begin with its lesson.
   visuals->SetGameBoard(board);
   EXPECT_TRUE(board.TutorialEnabled);

@@ -9,6 +9,7 @@
 #include "play/stages/BoardPlacement.h"
 #include "play/stages/Interface.h"
 #include "play/stages/ProgressionEffects.h"
+#include "ui/screens/FullscreenTransitionController.h"
 
 namespace Dunmere::MainLevels {
 
@@ -115,11 +116,20 @@ Step IntroPlayer::PlayStep(IntroStep step) {
   co_yield FiberHelper::WaitForFrames(3);
   while (step.video && step.video->playing()) co_yield nullptr;
 
+  // The level that follows the film comes like every other.
+  std::optional<SimpleTransition> dip;
+  if (!step.waitForMove) {
+    dip.emplace();
+    co_yield dip->TransitionOut();
+  }
   PlaceBoard(step);
   SetGameBoardVisible(true);
   if (auto* ui = interfaceOf(*visualBoard_); ui && !step.topUI.empty()) ui->ShowUIFromId(step.topUI);
   end(step.video);
-  if (!step.waitForMove) co_return;
+  if (dip) {
+    co_yield dip->TransitionIn();
+    co_return;
+  }
 
   if (step.video_looping) {
     step.video_looping->setEnabled(true);

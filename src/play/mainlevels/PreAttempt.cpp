@@ -3,6 +3,7 @@
 #include "board/factory/StageTypes.h"
 #include "foundation/boot/GameStart.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/fibers/FiberCtrl.h"
 #include "meta/economy/lives/Lives.h"
 #include "play/boosters/Boosters.h"
 #include "play/stages/LevelStage.h"
@@ -63,6 +64,7 @@ class PreAttemptFlow final : public IFiberRunnable {
   Step Run() override;
 
  private:
+  static Step Close(IViewStack* viewStack, IPreAttemptView* view, engine::Ref<engine::Object> object);
   // Of the stage that is played first.
   const LevelData& DecidingStage() const {
     auto* stages = level_->GetData<play::LevelStagesData>();
@@ -92,10 +94,13 @@ Step PreAttemptFlow::Run() {
   while (!closed && !play) co_yield nullptr;
   wasAbandoned_.set(closed);
   boosters.reset();  // a purchase that begins now would be cut off
-  if (object) {
-    co_yield services_.viewStack.PopView(view, true);
-    engine::destroy(object.get());
-  }
+  // The screen may fall dark while the pop-up goes: what lies behind does not flash up between them.
+  FiberCtrl::Pool().Run(Close(&services_.viewStack, view, object));
+}
+Step PreAttemptFlow::Close(IViewStack* viewStack, IPreAttemptView* view, engine::Ref<engine::Object> object) {
+  if (!object) co_return;
+  co_yield viewStack->PopView(view, true);
+  if (object) engine::destroy(object.get());
 }
 
 class PreAttemptFlowFactory final : public IPreAttemptFlowFactory {
