@@ -32,8 +32,12 @@ struct ShipSystem {
 struct ShipBuilder {
   static ShipSystem Build(IPort* home, IPort* goal) { return {std::make_unique<Ship>(Ship{home, goal})}; }
 };
+struct VoyageNeeds {
+  Ship* ship;
+  Captain* captain;
+};
 struct VoyageBuilder {
-  static PortSystem Build(Ship*, Captain*) { return {}; }
+  static PortSystem Build(VoyageNeeds) { return {}; }
 };
 
 }  // namespace bootstrapper_test

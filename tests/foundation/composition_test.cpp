@@ -202,6 +202,31 @@ TEST(Container, FollowsTheRules) {
   EXPECT_TRUE(inferred.InstanceLocator().Get<IPort>());
 }
 
+struct PilotNeeds {
+  IPort* port;
+  const IClock* clock;
+};
+struct PilotSystem {
+  std::unique_ptr<PilotNeeds> given;
+};
+struct PilotSystemBuilder {
+  static PilotSystem Build(PilotNeeds needs) { return {std::make_unique<PilotNeeds>(needs)}; }
+};
+
+TEST(Container, GivesABuilderItsNeedsInOneStruct) {
+  DIContainer container({builder<PilotSystemBuilder>(), service<Clock>(), service<OtherPort>()});
+  const auto* given = container.Resolve<PilotNeeds>();
+  ASSERT_TRUE(given);
+  EXPECT_EQ(given->clock, container.Resolve<IClock>());
+  EXPECT_EQ(given->port, container.Resolve<IPort>());
+
+  DIContainer noClock({builder<PilotSystemBuilder>(), service<OtherPort>()});
+  EXPECT_EQ(failure([&] { noClock.Resolve<PilotNeeds>(); }),
+            "ResolveException: 1 Error in resolver:\nMissingCandidatesError: No candidates for IClock\n"
+            "--Resolve Stack--:\nPilotSystemBuilder [Compose.IClock 2] <-- <unresolved>\nResolving "
+            "PilotSystemBuilder\n\n");
+}
+
 TEST(Container, RecordsHowItComposes) {
   DIContainer container({builder<ClockSystemBuilder>(), builder<HarbourSystemBuilder>()});
   DebugDataBuilder record(container);

@@ -11,6 +11,7 @@
 //
 //   struct LivesSystem { std::unique_ptr<Lives> lives; ILivesTimer* timer; };  // each pointer is a service
 //   struct LivesSystemBuilder { static LivesSystem Build(IInventoryService*, IConfigurationGetter*); };
+//                                                 // or Build(LivesNeeds), a struct of such pointers
 //   BUILDER(LivesSystemBuilder)                   // builders and composers; in the .cpp
 //   SERVICE(FullScreenStack, IDIInstanceLocator)  // a plain class, offered as itself
 //                                                 // with what its constructor needs
@@ -48,6 +49,7 @@ struct Producer {
   bool composite = false;                // a builder or composer; a plain class offers only itself
   std::vector<const std::type_info*> needs, outputs;
   std::function<Construction(void* const* arguments)> construct;
+  bool takesStruct = false;  // its needs are the members of one
 
   std::string Name() const;  // without namespaces
   bool Offers(const std::type_info& wanted) const;
@@ -110,6 +112,27 @@ Producer fromBuilder(R (*build)(A*...), const char* module) {
               return constructionOf(shared(build(static_cast<A*>(a[I])...)));
             }(std::index_sequence_for<A...>{});
           }};
+}
+template <class B, class R, class Needs>
+  requires std::is_class_v<Needs>
+Producer fromBuilder(R (*build)(Needs), const char* module) {
+  using S = typename decltype(shared(std::declval<R>()))::element_type;
+  return {module,
+          &typeid(B),
+          true,
+          serviceTypes<Needs>(),
+          serviceTypes<S>(),
+          [build](void* const* found) {
+            Needs needs{};
+            std::apply(
+                [&]<class... M>(M*&... need) {
+                  static_assert((std::is_class_v<M> && ...), "each need is a pointer to a service");
+                  ((need = static_cast<M*>(*found++)), ...);
+                },
+                members::of(needs));
+            return constructionOf(shared(build(needs)));
+          },
+          true};
 }
 template <class T, class... A>
 Producer fromClass(const char* module) {

@@ -92,6 +92,7 @@ std::string BootGenerator::Generate(const std::vector<const DI::Producer*>& buil
     std::string arguments;
     for (const std::type_info* need : builder.needs)
       arguments += (arguments.empty() ? "" : ", ") + ArgumentFor(*need);
+    if (builder.takesStruct) arguments = "{" + arguments + "}";
     Line("");
     Line(fmt::format("const auto system{} = Keep({}::Build({}));", k, CodeName(*builder.type), arguments));
     for (std::size_t j = 0; j < builder.outputs.size(); ++j) {
