@@ -167,9 +167,9 @@ TEST_F(TransfersTest, ABackupIsSignedAndTriedAgain) {
   UserSettingsBackup::IUserSettingsBackupInitializationData data{port.address(), "dunmere", "secret"};
   Levels levels;
   auto backup = UserSettingsBackup::UserSettingsBackupSystemBuilder::Build(
-      &data, built.Resolve<IUserSettings>(), built.Resolve<Configuration::IConfigurationGetterFactory>(),
-      built.Resolve<ITimeTracker>(), built.Resolve<Foundation::IApplicationLifeCycleEvents>(),
-      built.Resolve<ISystemInfo>(), &levels, built.Resolve<IInstallId>());
+      {&data, built.Resolve<IUserSettings>(), built.Resolve<Configuration::IConfigurationGetterFactory>(),
+       built.Resolve<ITimeTracker>(), built.Resolve<Foundation::IApplicationLifeCycleEvents>(),
+       built.Resolve<ISystemInfo>(), &levels, built.Resolve<IInstallId>()});
   ActivityManager::onResumeEvent()();
   ASSERT_TRUE(game.runUntil([&] { return arrived.size() == 1; }));
   ASSERT_TRUE(game.runUntil([&] { return arrived.size() == 2; }));  // after its three seconds

@@ -210,20 +210,14 @@ class UserSettingsBackupAppLifeCycleHandler final {
 
 }  // namespace
 
-UserSettingsBackupSystem UserSettingsBackupSystemBuilder::Build(
-    IUserSettingsBackupInitializationData* data, IUserSettings* settings,
-    QuellarModules::Configuration::IConfigurationGetterFactory* configuration, ITimeTracker* timers,
-    IApplicationLifeCycleEvents* lifeCycle, ISystemInfo* systemInfo, IUserLevelProvider* levels,
-    IInstallId* installId) {
+UserSettingsBackupSystem UserSettingsBackupSystemBuilder::Build(UserSettingsBackupNeeds needs) {
   struct Parts {
-    Parts(const IUserSettingsBackupInitializationData& given, IUserSettings& settings,
-          ConfigGetter configuration, ITimeTracker& timers, IApplicationLifeCycleEvents& lifeCycle,
-          const ISystemInfo& systemInfo, const IUserLevelProvider& levels, const IInstallId& installId)
-        : data(given),
-          sender{data, systemInfo, installId, compressor},
-          strategy(configuration, levels, clock),
-          manager(settings, configuration, timers, service, strategy),
-          lifeCycleHandler(manager, lifeCycle) {}
+    Parts(const UserSettingsBackupNeeds& needs, ConfigGetter configuration)
+        : data(*needs.data),
+          sender{data, *needs.systemInfo, *needs.installId, compressor},
+          strategy(configuration, *needs.levels, clock),
+          manager(*needs.settings, configuration, *needs.timers, service, strategy),
+          lifeCycleHandler(manager, *needs.lifeCycle) {}
     IUserSettingsBackupInitializationData data;
     QuellarDateTime clock;
     GzipStringCompressor compressor;
@@ -237,8 +231,7 @@ UserSettingsBackupSystem UserSettingsBackupSystemBuilder::Build(
     UserSettingsBackupManager manager;
     UserSettingsBackupAppLifeCycleHandler lifeCycleHandler;
   };
-  return {std::make_shared<Parts>(*data, *settings, configuration->GetConfiguration<Configuration>(), *timers,
-                                  *lifeCycle, *systemInfo, *levels, *installId)};
+  return {std::make_shared<Parts>(needs, needs.configuration->GetConfiguration<Configuration>())};
 }
 
 }  // namespace QuellarModules::UserSettingsBackup

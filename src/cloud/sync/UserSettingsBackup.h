@@ -249,15 +249,21 @@ class UserSettingsBackupManager final : public IUserSettingsBackup {
   std::shared_ptr<Fiber> requestFiber_ = Fiber::Create(), checkFiber_ = Fiber::Create();
 };
 
+struct UserSettingsBackupNeeds {
+  const IUserSettingsBackupInitializationData* data;
+  IUserSettings* settings;
+  QuellarModules::Configuration::IConfigurationGetterFactory* configuration;
+  ITimeTracker* timers;
+  IApplicationLifeCycleEvents* lifeCycle;
+  const ISystemInfo* systemInfo;
+  const IUserLevelProvider* levels;
+  const IInstallId* installId;
+};
 struct UserSettingsBackupSystem {
   std::shared_ptr<void> parts;
 };
 struct UserSettingsBackupSystemBuilder {
-  static UserSettingsBackupSystem Build(
-      IUserSettingsBackupInitializationData* data, IUserSettings* settings,
-      QuellarModules::Configuration::IConfigurationGetterFactory* configuration, ITimeTracker* timers,
-      IApplicationLifeCycleEvents* lifeCycle, ISystemInfo* systemInfo, IUserLevelProvider* levels,
-      IInstallId* installId);
+  static UserSettingsBackupSystem Build(UserSettingsBackupNeeds needs);
 };
 
 }  // namespace QuellarModules::UserSettingsBackup

@@ -37,6 +37,10 @@ class BoostersComeFirst final : public IInputBlockingSystem {
   bool arePlaced = false;
 };
 
+struct PlayLevelServices : PlayLevelNeeds {
+  IAssetModel* assetModel;
+};
+
 class PlayLevelFlow final : public IPlayLevelFlow {
  public:
   PlayLevelFlow(const PlayLevelServices& services, PlayLevelFlowContext context,
@@ -243,19 +247,11 @@ class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {
 
 }  // namespace
 
-PlayLevelSystem PlayLevelSystem::Build(
-    LevelAttemptFactory* levelAttemptFactory, LevelStageFactory* levelStageFactory,
-    IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
-    IPauseFlowRetriever* pauseFlowRetriever,
-    PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory,
-    PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier,
-    Tutorials::ITutorialVisualsFactory* tutorialVisualsFactory, IMainProgressionModel* mainProgression) {
+PlayLevelSystem PlayLevelSystem::Build(PlayLevelNeeds needs) {
   PlayLevelSystem system;
   system.assetModel = std::make_unique<AssetModel>();
-  system.playLevelFlowFactory = std::make_unique<PlayLevelFlowFactory>(
-      PlayLevelServices{levelAttemptFactory, levelStageFactory, visualLevelAttemptFactory, viewStack,
-                        pauseFlowRetriever, ingameBoosterControllerFactory, preGameBoostersApplier,
-                        tutorialVisualsFactory, mainProgression, system.assetModel.get()});
+  system.playLevelFlowFactory =
+      std::make_unique<PlayLevelFlowFactory>(PlayLevelServices{needs, system.assetModel.get()});
   return system;
 }
 

@@ -54,8 +54,7 @@ class IPlayLevelFlowFactory {
                                                  EnumeratorResult<LevelAttemptState> result) = 0;
 };
 
-// What the module is put together from.
-struct PlayLevelServices {
+struct PlayLevelNeeds {
   LevelAttemptFactory* levelAttemptFactory;
   LevelStageFactory* levelStageFactory;
   IVisualLevelAttemptFactory* visualLevelAttemptFactory;
@@ -65,19 +64,11 @@ struct PlayLevelServices {
   PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier;
   Tutorials::ITutorialVisualsFactory* tutorialVisualsFactory;
   const IMainProgressionModel* mainProgression;
-  IAssetModel* assetModel;
 };
-
 struct PlayLevelSystem {
   std::unique_ptr<IAssetModel> assetModel;
   std::unique_ptr<IPlayLevelFlowFactory> playLevelFlowFactory;
-  static PlayLevelSystem Build(LevelAttemptFactory* levelAttemptFactory, LevelStageFactory* levelStageFactory,
-                               IVisualLevelAttemptFactory* visualLevelAttemptFactory, IViewStack* viewStack,
-                               IPauseFlowRetriever* pauseFlowRetriever,
-                               PlayFlow::IIngameBoosterControllerFactory* ingameBoosterControllerFactory,
-                               PlayFlow::IPreGameBoostersApplier* preGameBoostersApplier,
-                               Tutorials::ITutorialVisualsFactory* tutorialVisualsFactory,
-                               IMainProgressionModel* mainProgression);
+  static PlayLevelSystem Build(PlayLevelNeeds needs);
 };
 
 }  // namespace DunmereGameBoard::PlayLevel

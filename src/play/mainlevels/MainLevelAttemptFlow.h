@@ -1,12 +1,14 @@
 #pragma once
 
 #include "foundation/boot/GameStart.h"
+#include "meta/economy/chests/Chests.h"
+#include "meta/economy/lives/Lives.h"
 #include "play/flow/PlayLevelFlow.h"
 #include "play/mainlevels/Continue.h"
 #include "play/mainlevels/MainFlowTransitionController.h"
 #include "play/mainlevels/MainLevelRewards.h"
 #include "play/mainlevels/PreAttempt.h"
-#include "play/sessions/LevelSessions.h"
+#include "play/sessions/LevelSessionFactory.h"
 
 namespace Dunmere::MainLevels {
 
@@ -29,17 +31,30 @@ class MainLevelAttemptMetrics final : public IMainLevelAttemptMetrics {
   std::weak_ptr<ILevelSessionResultData> result;  // which holds this
 };
 
-// What the attempts at main levels are made with.
-struct MainLevelServices {
-  IViewStack* viewStack;
+struct MainLevelsNeeds {
+  IMainLevelProvider* levels;
   IAssetModel* assets;
-  IMainFlowTransitionController* transition;
+  IMainLevelRewardModel* rewardModel;
+  LevelSessions::ILevelSessionFactory* sessions;
+  IViewStack* viewStack;
+  IFullScreenStack* fullScreenStack;
+  IFlowRunner* flowRunner;
   IPreAttemptFlowFactory* preAttempts;
   DunmereGameBoard::PlayLevel::IPlayLevelFlowFactory* playLevelFlows;
-  IMainLevelRewardModel* rewardModel;
+  IUncompletedLevelAttemptLivesConsumer* livesConsumer;
   Continue::IContinueFlowFactory* continues;
-  IMainLevelProvider* levels;
   IFirstTimePlayingProvider* firstTimePlaying;
+  IFullscreenTransitionController* fullscreenTransition;
+  IFullscreenTransitionViewFactory* transitionViews;
+  IChestFlowFactory* chests;
+  IMainProgressionModel* mainProgression;
+  play::LevelAttemptFactory* levelAttempts;
+  play::LevelStageFactory* levelStages;
+};
+// What main levels and the attempts at them are made with.
+struct MainLevelServices : MainLevelsNeeds {
+  IMainFlowTransitionController* transition;
+  std::shared_ptr<int> running;  // flows of this game
 };
 
 // One attempt at a main level: the looks before it, the level on the full screen, continues, and its result.

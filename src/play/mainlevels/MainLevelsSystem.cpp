@@ -34,11 +34,11 @@ SERVICE(AssetModel)
 
 class MainLevelFlowFactory final : public IMainLevelFlowFactory {
  public:
-  explicit MainLevelFlowFactory(const MainLevelFlowServices& services) : services_(services) {}
+  explicit MainLevelFlowFactory(const MainLevelServices& services) : services_(services) {}
   std::shared_ptr<IFiberRunnable> Create() override { return std::make_shared<MainLevelFlow>(services_); }
 
  private:
-  MainLevelFlowServices services_;
+  MainLevelServices services_;
 };
 
 class MainLevelStarter final : public IMainLevelStarter {
@@ -66,35 +66,22 @@ struct MainLevelsSystem {
   std::unique_ptr<IMainLevelFlowFactory> mainLevelFlowFactory;
   std::unique_ptr<IMainLevelStarter> mainLevelStarter;
 
-  static MainLevelsSystem Build(
-      IMainLevelProvider* levels, IAssetModel* assets, IMainLevelRewardModel* rewardModel,
-      LevelSessions::ILevelSessionFactory* sessions, IViewStack* viewStack, IFullScreenStack* fullScreenStack,
-      IFlowRunner* flowRunner, IPreAttemptFlowFactory* preAttempts,
-      DunmereGameBoard::PlayLevel::IPlayLevelFlowFactory* playLevelFlows,
-      IUncompletedLevelAttemptLivesConsumer* livesConsumer, Continue::IContinueFlowFactory* continues,
-      IFirstTimePlayingProvider* firstTimePlaying, IFullscreenTransitionController* transition,
-      IFullscreenTransitionViewFactory* transitionViews, IChestFlowFactory* chests,
-      IMainProgressionModel* mainProgression, play::LevelAttemptFactory* levelAttempts,
-      play::LevelStageFactory* levelStages) {
+  static MainLevelsSystem Build(MainLevelsNeeds needs) {
     MainLevelsSystem system;
-    system.nameWidgetController = std::make_unique<MainLevelNameWidgetController>(*levels, *mainProgression);
-    system.rewardWidgetController = std::make_unique<MainLevelRewardWidgetController>(*rewardModel);
-    system.collectGoalWidgetController =
-        std::make_unique<MainLevelCollectGoalWidgetController>(*levelAttempts, *levelStages, *levels);
+    system.nameWidgetController =
+        std::make_unique<MainLevelNameWidgetController>(*needs.levels, *needs.mainProgression);
+    system.rewardWidgetController = std::make_unique<MainLevelRewardWidgetController>(*needs.rewardModel);
+    system.collectGoalWidgetController = std::make_unique<MainLevelCollectGoalWidgetController>(
+        *needs.levelAttempts, *needs.levelStages, *needs.levels);
     system.levelCompleteTextWidgetController =
-        std::make_unique<LevelCompleteTextWidgetController>(*assets->GetLevelCompleteTextDatabase());
-    system.transitionController =
-        std::make_shared<MainFlowTransitionController>(*fullScreenStack, *transition, *transitionViews);
+        std::make_unique<LevelCompleteTextWidgetController>(*needs.assets->GetLevelCompleteTextDatabase());
+    system.transitionController = std::make_shared<MainFlowTransitionController>(
+        *needs.fullScreenStack, *needs.fullscreenTransition, *needs.transitionViews);
     auto running = std::make_shared<int>(0);
     system.mainLevelFlowFactory = std::make_unique<MainLevelFlowFactory>(
-        MainLevelFlowServices{{viewStack, assets, system.transitionController.get(), preAttempts,
-                               playLevelFlows, rewardModel, continues, levels, firstTimePlaying},
-                              sessions,
-                              livesConsumer,
-                              chests,
-                              running});
+        MainLevelServices{needs, system.transitionController.get(), running});
     system.mainLevelStarter =
-        std::make_unique<MainLevelStarter>(*system.mainLevelFlowFactory, *flowRunner, running);
+        std::make_unique<MainLevelStarter>(*system.mainLevelFlowFactory, *needs.flowRunner, running);
     return system;
   }
 };

@@ -23,13 +23,13 @@ class LoginCommand final : public ILoginCommand {
  public:
   explicit LoginCommand(Collaborators with) : with_(with) {}
   Step Run(std::string accountType, EnumeratorResult<bool> result) override {
-    co_yield with_.deviceRegistrator.CreateOrUpdateDevice();
+    co_yield with_.deviceRegistrator->CreateOrUpdateDevice();
     EnumeratorResult<bool> external, user;
-    external.set(with_.externalAccountRepository.IsSessionValid());
+    external.set(with_.externalAccountRepository->IsSessionValid());
     if (!external.value()) {
-      with_.sessionHandler.PushIgnoreAppResume();
+      with_.sessionHandler->PushIgnoreAppResume();
       co_yield Fiber::OnExit{[this, popped = popped_] { Pop(*popped); }};
-      co_yield with_.externalAccountRepository.PerformLogin(accountType, external);
+      co_yield with_.externalAccountRepository->PerformLogin(accountType, external);
       Pop(*popped_);
     }
     result.set(false);
@@ -37,21 +37,21 @@ class LoginCommand final : public ILoginCommand {
       warn("Login " + accountType + " failed");
       co_return;
     }
-    co_yield with_.userRegistrator.CreateOrUpdateUser(user);
+    co_yield with_.userRegistrator->CreateOrUpdateUser(user);
     if (!user.value()) {
       warn("Failed creating cloud user");
-      co_yield with_.externalAccountRepository.PerformLogout({false}, {});
+      co_yield with_.externalAccountRepository->PerformLogout({false}, {});
       co_return;
     }
-    co_yield with_.friendsDataDownloader.UpdateFriendDataNow();
-    with_.profileAccess.ClearCachedCloudProfile();
+    co_yield with_.friendsDataDownloader->UpdateFriendDataNow();
+    with_.profileAccess->ClearCachedCloudProfile();
     result.set(true);
   }
 
  private:
   // Once for each push, also when the sign-in is cut off.
   void Pop(bool& popped) {
-    if (!std::exchange(popped, true)) with_.sessionHandler.PopIgnoreAppResume();
+    if (!std::exchange(popped, true)) with_.sessionHandler->PopIgnoreAppResume();
   }
   Collaborators with_;
   std::shared_ptr<bool> popped_ = std::make_shared<bool>(false);
@@ -63,15 +63,15 @@ class LogoutCommand : public ILogoutCommand {
   Step Run(EnumeratorResult<bool> result) override {
     co_yield LogOut({options.LogoutEverywhere}, result);
     if (!result.value()) co_return;
-    co_yield with.userState.ClearUser({options.LogoutEverywhere});
-    with.profileAccess.ClearCache();
-    with.friendsDataDownloader.ResetData();
+    co_yield with.userState->ClearUser({options.LogoutEverywhere});
+    with.profileAccess->ClearCache();
+    with.friendsDataDownloader->ResetData();
   }
 
  protected:
   using External = ExternalAccountsSynchronization::LogoutOptions;
   virtual Step LogOut(External external, EnumeratorResult<bool> result) {
-    return with.externalAccountRepository.PerformLogout(external, result);
+    return with.externalAccountRepository->PerformLogout(external, result);
   }
   Collaborators with;
   LogoutOptions options;
@@ -79,7 +79,7 @@ class LogoutCommand : public ILogoutCommand {
 class LogoutSilentCommand final : public LogoutCommand {
   using LogoutCommand::LogoutCommand;
   Step LogOut(External external, EnumeratorResult<bool> result) override {
-    return with.externalAccountRepository.PerformSilentLogout(external, result);
+    return with.externalAccountRepository->PerformSilentLogout(external, result);
   }
 };
 
@@ -103,24 +103,24 @@ class DeleteUserCommand final : public IDeleteUserCommand {
       : with_(with), logout_(std::move(logout)) {}
   Step Run(EnumeratorResult<DeleteUserResponse> result) override {
     result.set({});
-    if (!with_.userCache.HasValidUser()) co_return;
-    const CloudUser user = *with_.userCache.GetUser();  // signing out forgets it
+    if (!with_.userCache->HasValidUser()) co_return;
+    const CloudUser user = *with_.userCache->GetUser();  // signing out forgets it
     DeleteUserResponse response;
     EnumeratorResult<bool> loggedOut;
     co_yield logout_->Run(loggedOut);
     response.logoutSucceeded = loggedOut.value();
     if (response.logoutSucceeded) {
       EnumeratorResult<UserSynchronization::DeleteUserResult> deleted;
-      co_yield with_.userDeletion.DeleteUser(user, deleted);
+      co_yield with_.userDeletion->DeleteUser(user, deleted);
       response.deleteUserSucceeded = deleted.value().succeed;
       if (!response.deleteUserSucceeded) response.error = deleted.value().error;
     } else {
       response.error = "Logout failed";
     }
     if (response.error)
-      with_.analyticsReporter.ReportDeleteAccountFail(*response.error, user.AccountType);
+      with_.analyticsReporter->ReportDeleteAccountFail(*response.error, user.AccountType);
     else
-      with_.analyticsReporter.ReportDeleteAccountSucceed(user.AccountType);
+      with_.analyticsReporter->ReportDeleteAccountSucceed(user.AccountType);
     result.set(response);
   }
 

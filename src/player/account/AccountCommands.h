@@ -6,20 +6,44 @@
 #include "cloud/sync/UserSynchronization.h"
 #include "player/account/Account.h"
 #include "player/settings/DeviceSynchronization.h"
+#include "ui/screens/SharedViewControllers.h"
 
 // What changes the player's account: one object for each time, which leads the modules through it.
 namespace QuellarModules::AccountModule {
 
 using DeviceSynchronization::IDeviceRegistrator;
+using DeviceSynchronization::DeviceInfo::IDeviceCache;
+using DeviceSynchronization::Persistance::IDeviceState;
 using ExternalAccountsSynchronization::IExternalAccountRepository;
 using FriendsSynchronization::IFriendsDataDownloader;
+using FriendsSynchronization::IFriendsEvents;
 using ProfileSynchronization::ILogoutNotification;
 using ProfileSynchronization::IProfileAccess;
+using Tessaly::SharedViewControllers::ISpinnerViewController;
 using UserSynchronization::IUserCache;
 using UserSynchronization::IUserDeletion;
 using UserSynchronization::IUserEvents;
 using UserSynchronization::IUserRegistrator;
 using UserSynchronization::IUserState;
+
+struct AccountNeeds {
+  IExternalAccountRepository* externalAccountRepository;
+  ISpinnerViewController* spinnerViewController;
+  IUserRegistrator* userRegistrator;
+  IUserState* userState;
+  const IUserCache* userCache;
+  IUserEvents* userEvents;
+  const IDeviceCache* deviceCache;
+  IDeviceState* deviceState;
+  IDeviceRegistrator* deviceRegistrator;
+  const IFriendsCache* friendsCache;
+  IFriendsEvents* friendsEvents;
+  IFriendsDataDownloader* friendsDataDownloader;
+  IProfileAccess* profileAccess;
+  IUserDeletion* userDeletion;
+  IAnalytics* analytics;
+  ILogoutNotification* logoutNotification;
+};
 
 // Coming back from an outside sign-in is no return to the game.
 class ISessionHandler {
@@ -103,17 +127,9 @@ class ICommandFactory {
   virtual std::shared_ptr<ISwitchCommand> CreateSwitchCommand() = 0;
 };
 // Whom the commands lead.
-struct Collaborators {
-  IDeviceRegistrator& deviceRegistrator;
-  IUserRegistrator& userRegistrator;
-  IProfileAccess& profileAccess;
-  IFriendsDataDownloader& friendsDataDownloader;
-  IUserState& userState;
-  IExternalAccountRepository& externalAccountRepository;
-  IUserDeletion& userDeletion;
-  const IUserCache& userCache;
-  Analytics::IAnalyticsReporter& analyticsReporter;
-  ISessionHandler& sessionHandler;
+struct Collaborators : AccountNeeds {
+  Analytics::IAnalyticsReporter* analyticsReporter;
+  ISessionHandler* sessionHandler;
 };
 class CommandFactory final : public ICommandFactory {
  public:

@@ -10,51 +10,40 @@ namespace QuellarModules::AccountModule {
 
 BUILDER(AccountSystemBuilder)
 
-Account::Account(const IUserCache& userCache, IUserState& userState, IUserEvents& userEvents,
-                 const IDeviceCache& deviceCache, IDeviceState& deviceState,
-                 const IFriendsCache& friendsCache, IFriendsEvents& friendsEvents,
-                 IProfileAccess& profileAccess, Commands::ICommandFactory& commandFactory,
-                 IExternalAccountRepository& externalAccountRepository,
-                 ISpinnerViewController& spinnerViewController)
-    : userCache_(userCache),
-      userState_(userState),
-      deviceCache_(deviceCache),
-      deviceState_(deviceState),
-      friendsCache_(friendsCache),
-      profileAccess_(profileAccess),
-      commandFactory_(commandFactory),
-      accounts_(externalAccountRepository),
-      spinner_(spinnerViewController) {
-  userEvents.UserChanged.add([this](const CloudUser* user) { UserChanged(user); });
-  userEvents.UserUpdated.add([this](const CloudUser* user) { UserUpdated(user); });
-  friendsEvents.FriendsAndSettingsSynchronized.add([this] { FriendsAndSettingsSynced(); });
-  profileAccess.ProfileSynchronized.add([this] { ProfileSynced(); });
+Account::Account(const AccountNeeds& needs, Commands::ICommandFactory& commandFactory)
+    : needs_(needs), commandFactory_(commandFactory) {
+  needs.userEvents->UserChanged.add([this](const CloudUser* user) { UserChanged(user); });
+  needs.userEvents->UserUpdated.add([this](const CloudUser* user) { UserUpdated(user); });
+  needs.friendsEvents->FriendsAndSettingsSynchronized.add([this] { FriendsAndSettingsSynced(); });
+  needs.profileAccess->ProfileSynchronized.add([this] { ProfileSynced(); });
 }
 
 bool Account::IsPlatformSupported(const std::string& platform) const {
-  for (const auto* one : accounts_.GetRegisteredAccountTypes())
+  for (const auto* one : needs_.externalAccountRepository->GetRegisteredAccountTypes())
     if (one->AccountType() == platform) return one->IsAccountSupportedOnPlatform();
   return false;
 }
 
 std::optional<std::string> Account::GetFirstName() const {
-  const CloudUser* user = userCache_.GetUser();
+  const CloudUser* user = needs_.userCache->GetUser();
   return user ? std::optional(user->GetFirstName(20)) : std::nullopt;
 }
 
 std::optional<std::string> Account::GetDisplayName() const {
-  const CloudUser* user = userCache_.GetUser();
+  const CloudUser* user = needs_.userCache->GetUser();
   return user ? std::optional(user->DisplayName) : std::nullopt;
 }
 
 Step Account::Clear() {
-  deviceState_.ResetDevice();
-  profileAccess_.ClearCache();
-  co_yield userState_.ClearUser({true});
+  needs_.deviceState->ResetDevice();
+  needs_.profileAccess->ClearCache();
+  co_yield needs_.userState->ClearUser({true});
 }
 
 Fiber::OnExit Account::Busy(const std::string& text) {
-  return {[this, view = spinner_.ShowSpinnerView(text)] { spinner_.CloseSpinnerView(view); }};
+  return {[this, view = needs_.spinnerViewController->ShowSpinnerView(text)] {
+    needs_.spinnerViewController->CloseSpinnerView(view);
+  }};
 }
 
 Step Account::DoLogin(std::string externalAccountType, EnumeratorResult<bool> result) {
@@ -111,34 +100,27 @@ Step Account::DeleteUser(EnumeratorResult<DeleteUserResponse> result) {
   UserDeleted();
 }
 
-AccountSystem AccountSystemBuilder::Build(
-    IExternalAccountRepository* externalAccountRepository, ISpinnerViewController* spinnerViewController,
-    IUserRegistrator* userRegistrator, IUserState* userState, IUserCache* userCache, IUserEvents* userEvents,
-    IDeviceCache* deviceCache, IDeviceState* deviceState, IDeviceRegistrator* deviceRegistrator,
-    IFriendsCache* friendsCache, IFriendsEvents* friendsEvents, IFriendsDataDownloader* friendsDataDownloader,
-    IProfileAccess* profileAccess, IUserDeletion* userDeletion, IAnalytics* analytics,
-    ILogoutNotification* logoutNotification) {
+AccountSystem AccountSystemBuilder::Build(AccountNeeds needs) {
   struct Parts {
-    explicit Parts(IAnalytics& analytics) : reporter(analytics) {}
+    explicit Parts(const AccountNeeds& needs)
+        : reporter(*needs.analytics),
+          commands({needs, &reporter, &sessionHandler}),
+          account(needs, commands),
+          nativeLogouts(*needs.externalAccountRepository, *needs.userState, *needs.profileAccess,
+                        *needs.logoutNotification, account),
+          expirations(*needs.userEvents, *needs.logoutNotification, account) {
+      nativeLogouts.Register();
+      expirations.Register();
+    }
     Analytics::AccountsAnalyticsReporter reporter;
     AndroidSessionHandler sessionHandler;
-    std::optional<Commands::CommandFactory> commands;
-    std::optional<Account> account;
-    std::optional<NativeLogoutMonitor> nativeLogouts;
-    std::optional<UserExpirationMonitor> expirations;
+    Commands::CommandFactory commands;
+    Account account;
+    NativeLogoutMonitor nativeLogouts;
+    UserExpirationMonitor expirations;
   };
-  auto parts = std::make_shared<Parts>(*analytics);
-  parts->commands.emplace(Commands::Collaborators{
-      *deviceRegistrator, *userRegistrator, *profileAccess, *friendsDataDownloader, *userState,
-      *externalAccountRepository, *userDeletion, *userCache, parts->reporter, parts->sessionHandler});
-  Account& account = parts->account.emplace(*userCache, *userState, *userEvents, *deviceCache, *deviceState,
-                                            *friendsCache, *friendsEvents, *profileAccess, *parts->commands,
-                                            *externalAccountRepository, *spinnerViewController);
-  parts->nativeLogouts
-      .emplace(*externalAccountRepository, *userState, *profileAccess, *logoutNotification, account)
-      .Register();
-  parts->expirations.emplace(*userEvents, *logoutNotification, account).Register();
-  return {parts, &account};
+  auto parts = std::make_shared<Parts>(needs);
+  return {parts, &parts->account};
 }
 
 }  // namespace QuellarModules::AccountModule

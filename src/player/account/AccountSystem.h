@@ -1,49 +1,45 @@
 #pragma once
 
 #include "player/account/AccountCommands.h"
-#include "ui/screens/SharedViewControllers.h"
 
 namespace QuellarModules::AccountModule {
 
-using DeviceSynchronization::DeviceInfo::IDeviceCache;
-using DeviceSynchronization::Persistance::IDeviceState;
-using FriendsSynchronization::IFriendsEvents;
-using Tessaly::SharedViewControllers::ISpinnerViewController;
-
 class Account final : public IAccount {
  public:
-  Account(const IUserCache& userCache, IUserState& userState, IUserEvents& userEvents,
-          const IDeviceCache& deviceCache, IDeviceState& deviceState, const IFriendsCache& friendsCache,
-          IFriendsEvents& friendsEvents, IProfileAccess& profileAccess,
-          Commands::ICommandFactory& commandFactory, IExternalAccountRepository& externalAccountRepository,
-          ISpinnerViewController& spinnerViewController);
+  Account(const AccountNeeds& needs, Commands::ICommandFactory& commandFactory);
   engine::Event<> UserDeleted;
 
-  bool HasValidCloudDevice() const override { return deviceCache_.HasValidDevice(); }
-  const CloudDevice* GetCloudDevice() const override { return deviceCache_.GetDevice(); }
-  bool HasValidCloudUser() const override { return userCache_.HasValidUser(); }
-  const CloudUser* GetCloudUser() const override { return userCache_.GetUser(); }
+  bool HasValidCloudDevice() const override { return needs_.deviceCache->HasValidDevice(); }
+  const CloudDevice* GetCloudDevice() const override { return needs_.deviceCache->GetDevice(); }
+  bool HasValidCloudUser() const override { return needs_.userCache->HasValidUser(); }
+  const CloudUser* GetCloudUser() const override { return needs_.userCache->GetUser(); }
   const std::vector<CloudUser>& GetFriendsUsers() const override {
-    return friendsCache_.GetFriendsCloudUser();
+    return needs_.friendsCache->GetFriendsCloudUser();
   }
-  bool HasValidExternalUser() const override { return accounts_.HasValidUser(); }
-  std::shared_ptr<const ExternalUser> GetExternalUser() const override { return accounts_.GetUser(); }
-  std::vector<ExternalUser> GetFriendsExternalUsers() const override { return accounts_.GetFriendsUsers(); }
+  bool HasValidExternalUser() const override { return needs_.externalAccountRepository->HasValidUser(); }
+  std::shared_ptr<const ExternalUser> GetExternalUser() const override {
+    return needs_.externalAccountRepository->GetUser();
+  }
+  std::vector<ExternalUser> GetFriendsExternalUsers() const override {
+    return needs_.externalAccountRepository->GetFriendsUsers();
+  }
   Step SynchronizeProfile(EnumeratorResult<std::shared_ptr<IProfile>> result) override {
-    return profileAccess_.Synchronize(result);
+    return needs_.profileAccess->Synchronize(result);
   }
   Step EnsureProfileExists(EnumeratorResult<std::shared_ptr<IProfile>> result) override {
-    return profileAccess_.EnsureProfileExists(result);
+    return needs_.profileAccess->EnsureProfileExists(result);
   }
-  bool HasValidProfile() const override { return profileAccess_.HasValidLocalProfile(); }
-  std::shared_ptr<IProfile> GetProfile() const override { return profileAccess_.GetLocalProfile(); }
+  bool HasValidProfile() const override { return needs_.profileAccess->HasValidLocalProfile(); }
+  std::shared_ptr<IProfile> GetProfile() const override { return needs_.profileAccess->GetLocalProfile(); }
   Step SetProfileInformation(std::string profileName, std::shared_ptr<Avatar> avatar,
                              EnumeratorResult<bool> result) override {
-    return profileAccess_.SetProfileInformation(std::move(profileName), std::move(avatar), result);
+    return needs_.profileAccess->SetProfileInformation(std::move(profileName), std::move(avatar), result);
   }
-  bool IsUserLoggedIn() const override { return accounts_.IsSessionValid() && userCache_.HasValidUser(); }
+  bool IsUserLoggedIn() const override {
+    return needs_.externalAccountRepository->IsSessionValid() && needs_.userCache->HasValidUser();
+  }
   bool IsLoggedInToPlatform(const std::string& platform) const override {
-    return accounts_.GetLoggedInAccountType() == platform;
+    return needs_.externalAccountRepository->GetLoggedInAccountType() == platform;
   }
   bool IsPlatformSupported(const std::string& platform) const override;
   Step Clear() override;
@@ -52,7 +48,7 @@ class Account final : public IAccount {
   Step DoSwitch(std::string externalAccountType, EnumeratorResult<bool> result) override;
   Step DeleteUser(EnumeratorResult<DeleteUserResponse> result) override;
   bool IsAccountTypeEnabled(const std::string& type) const override {
-    return accounts_.IsAccountTypeEnabled(type);
+    return needs_.externalAccountRepository->IsAccountTypeEnabled(type);
   }
   std::optional<std::string> GetFirstName() const override;
   std::optional<std::string> GetDisplayName() const override;
@@ -61,15 +57,8 @@ class Account final : public IAccount {
   // Until the calling step ends, in whatever way.
   Fiber::OnExit Busy(const std::string& text);
 
-  const IUserCache& userCache_;
-  IUserState& userState_;
-  const IDeviceCache& deviceCache_;
-  IDeviceState& deviceState_;
-  const IFriendsCache& friendsCache_;
-  IProfileAccess& profileAccess_;
+  AccountNeeds needs_;
   Commands::ICommandFactory& commandFactory_;
-  IExternalAccountRepository& accounts_;
-  ISpinnerViewController& spinner_;
 };
 
 struct AccountSystem {
@@ -77,14 +66,7 @@ struct AccountSystem {
   IAccount* account;
 };
 struct AccountSystemBuilder {
-  static AccountSystem Build(IExternalAccountRepository* externalAccountRepository,
-                             ISpinnerViewController* spinnerViewController, IUserRegistrator* userRegistrator,
-                             IUserState* userState, IUserCache* userCache, IUserEvents* userEvents,
-                             IDeviceCache* deviceCache, IDeviceState* deviceState,
-                             IDeviceRegistrator* deviceRegistrator, IFriendsCache* friendsCache,
-                             IFriendsEvents* friendsEvents, IFriendsDataDownloader* friendsDataDownloader,
-                             IProfileAccess* profileAccess, IUserDeletion* userDeletion,
-                             IAnalytics* analytics, ILogoutNotification* logoutNotification);
+  static AccountSystem Build(AccountNeeds needs);
 };
 
 }  // namespace QuellarModules::AccountModule

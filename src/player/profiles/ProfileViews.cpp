@@ -55,15 +55,10 @@ class UpdateProfileCommand final : public IUpdateProfileCommand {
   std::shared_ptr<Avatar> avatar_;
 };
 
-struct Collaborators {
-  IViewPresentation& viewPresentation;
-  IAccount& account;
-  IProfileAccess& profileAccess;
-  IProfileWidgetControllersFactory& widgets;
-  IProfileViewsAssets& assets;
-  ICommandFactory& commands;
-  ISharedViewControllersFactory& dialogs;
-  const IProfileEditViewStrings& strings;
+struct Collaborators : ProfileViewsNeeds {
+  IProfileWidgetControllersFactory* widgets;
+  ICommandFactory* commands;
+  const IProfileEditViewStrings* strings;
 };
 
 std::string FirstNameOutside(const IAccount& account) {
@@ -79,7 +74,7 @@ class ProfileCreateViewController final : public IProfileCreateViewController {
  public:
   explicit ProfileCreateViewController(Collaborators with) : with_(with) {}
   Step ShowView(EnumeratorResult<bool> result) override {
-    co_yield Busy(with_.dialogs, L::Get(with_.strings.loadingText));
+    co_yield Busy(*with_.dialogs, L::Get(with_.strings->loadingText));
     co_yield AskForName();
     co_yield AskForAvatar();
     result.set(true);
@@ -88,24 +83,24 @@ class ProfileCreateViewController final : public IProfileCreateViewController {
  private:
   Step AskForName() {
     hasFinalResult_ = false;
-    IProfileCreateNameView* view = with_.assets.CreateProfileCreateNameView();
+    IProfileCreateNameView* view = with_.assets->CreateProfileCreateNameView();
     Ref<engine::Object> object = view->gameObject();
-    with_.viewPresentation.ShowView(view);
+    with_.viewPresentation->ShowView(view);
     // Only until the step ends: a press on the view that closes must not confirm the next one.
     const engine::ScopedToken confirmed = view->ConfirmPressed.add([this] { hasFinalResult_ = true; });
-    if (std::string first = FirstNameOutside(with_.account); validator_.IsViewValid(view) && !first.empty())
+    if (std::string first = FirstNameOutside(*with_.account); validator_.IsViewValid(view) && !first.empty())
       view->SetProfileNameInput(first);
     while (!hasFinalResult_ && object) co_yield nullptr;
     if (object) name_ = view->GetTypedName();
-    Close(with_.viewPresentation, view, object);
+    Close(*with_.viewPresentation, view, object);
   }
 
   Step AskForAvatar() {
     hasFinalResult_ = false;
-    IProfileCreateAvatarView* view = with_.assets.CreateProfileCreateAvatarView();
+    IProfileCreateAvatarView* view = with_.assets->CreateProfileCreateAvatarView();
     Ref<engine::Object> object = view->gameObject();
-    with_.viewPresentation.ShowView(view);
-    auto selection = with_.widgets.CreateAvatarSelectionController();
+    with_.viewPresentation->ShowView(view);
+    auto selection = with_.widgets->CreateAvatarSelectionController();
     co_yield Fiber::OnExit{[selection, fiber = editProfileFiber_] {
       selection->TearDown();
       Fiber::TerminateIfAble(fiber);
@@ -120,17 +115,17 @@ class ProfileCreateViewController final : public IProfileCreateViewController {
 
     editProfileFiber_->Start(Update(avatar));
     while (!editProfileFiber_->IsTerminated()) co_yield nullptr;
-    Close(with_.viewPresentation, view, object);
+    Close(*with_.viewPresentation, view, object);
   }
 
   // It may know a profile of this device already. Meanwhile nothing else can be chosen.
   Step AskTheService() {
-    co_yield Busy(with_.dialogs, L::Get(with_.strings.loadingText));
-    co_yield with_.profileAccess.Synchronize({});
+    co_yield Busy(*with_.dialogs, L::Get(with_.strings->loadingText));
+    co_yield with_.profileAccess->Synchronize({});
   }
 
   Step Update(std::shared_ptr<Avatar> avatar) {
-    auto command = with_.commands.CreateUpdateProfileCommand(name_, avatar);
+    auto command = with_.commands->CreateUpdateProfileCommand(name_, avatar);
     co_yield command->Execute({});
   }
 
@@ -146,17 +141,17 @@ class ProfileEditViewController final : public IProfileEditViewController {
   explicit ProfileEditViewController(Collaborators with) : with_(with) {}
   Step ShowView(EnumeratorResult<bool> result) override {
     hasFinalResult_ = didUpdate_ = false;
-    co_yield Busy(with_.dialogs, L::Get(with_.strings.loadingText));
-    co_yield with_.profileAccess.Synchronize({});
+    co_yield Busy(*with_.dialogs, L::Get(with_.strings->loadingText));
+    co_yield with_.profileAccess->Synchronize({});
     co_yield Edit(result);
   }
 
  private:
   Step Edit(EnumeratorResult<bool> result) {
-    IProfileEditView* view = with_.assets.CreateProfileEditView();
+    IProfileEditView* view = with_.assets->CreateProfileEditView();
     Ref<engine::Object> object = view->gameObject();
-    with_.viewPresentation.ShowView(view);
-    auto selection = with_.widgets.CreateAvatarSelectionController();
+    with_.viewPresentation->ShowView(view);
+    auto selection = with_.widgets->CreateAvatarSelectionController();
     co_yield Fiber::OnExit{[selection, fiber = editProfileFiber_] {
       selection->TearDown();
       Fiber::TerminateIfAble(fiber);
@@ -164,15 +159,15 @@ class ProfileEditViewController final : public IProfileEditViewController {
     if (validator_.IsViewValid(view)) Initialize(view, selection);
     while (!hasFinalResult_ && object) co_yield nullptr;
     result.set(didUpdate_);
-    Close(with_.viewPresentation, view, object);
+    Close(*with_.viewPresentation, view, object);
   }
 
   void Initialize(IProfileEditView* view, const std::shared_ptr<IAvatarSelectionController>& selection) {
-    const bool known = with_.account.HasValidProfile();
+    const bool known = with_.account->HasValidProfile();
     view->SetAsEditOrCreate(known);
     tokens_[0] = view->ConfirmPressed.add([this, view, selection] {
       auto avatar = std::make_shared<Avatar>(*selection->GetSelectedAvatar());
-      avatar->Features = with_.account.GetProfile()->Avatar().Features;  // the frame stays
+      avatar->Features = with_.account->GetProfile()->Avatar().Features;  // the frame stays
       editProfileFiber_->Start(Update(view->GetTypedName(), avatar));
     });
     tokens_[1] = view->ClosePressed.add([this] {
@@ -180,11 +175,11 @@ class ProfileEditViewController final : public IProfileEditViewController {
       hasFinalResult_ = true;
     });
     view->SetTitleLabel(
-        L::Get(known ? with_.strings.editProfileHeaderText : with_.strings.createProfileHeaderText));
+        L::Get(known ? with_.strings->editProfileHeaderText : with_.strings->createProfileHeaderText));
     view->SetProfileNameInput("Player");
     if (known)
-      view->SetProfileNameInput(with_.account.GetProfile()->Name());
-    else if (std::string first = FirstNameOutside(with_.account); !first.empty())
+      view->SetProfileNameInput(with_.account->GetProfile()->Name());
+    else if (std::string first = FirstNameOutside(*with_.account); !first.empty())
       view->SetProfileNameInput(first);
     selection->Setup();
     if (!selection->HasAnyAvatars()) {
@@ -197,7 +192,7 @@ class ProfileEditViewController final : public IProfileEditViewController {
 
   Step Update(std::string name, std::shared_ptr<Avatar> avatar) {
     EnumeratorResult<bool> updated;
-    auto command = with_.commands.CreateUpdateProfileCommand(name, avatar);
+    auto command = with_.commands->CreateUpdateProfileCommand(name, avatar);
     co_yield command->Execute(updated);
     didUpdate_ = updated.value();
     hasFinalResult_ = true;
@@ -280,19 +275,13 @@ void EditProfileButtonController::HandleButtonClick() {
   }
 }
 
-ProfileViewsSystem ProfileViewsSystemBuilder::Build(
-    IProfileViewsAssets* assets, IProfileAccess* profileAccess, IProfileAvatars* profileAvatars,
-    IViewPresentation* viewPresentation, ISharedViewControllersFactory* dialogs,
-    IUserImagesUpdater* userImagesUpdater, IAccount* account, IErrorMessageProvider* errorMessageProvider) {
+ProfileViewsSystem ProfileViewsSystemBuilder::Build(ProfileViewsNeeds needs) {
   struct Parts {
-    Parts(IProfileViewsAssets& assets, IProfileAccess& profileAccess, IProfileAvatars& avatars,
-          IViewPresentation& presentation, ISharedViewControllersFactory& dialogs, IUserImagesUpdater& images,
-          IAccount& account, IErrorMessageProvider& messages)
-        : widgets(assets, avatars, images, account),
-          commands(account, dialogs, messages),
-          controllers({presentation, account, profileAccess, widgets, assets, commands, dialogs,
-                       *assets.GetProfileEditViewStrings()}),
-          button(account, views, dialogs, messages, connection) {}
+    explicit Parts(const ProfileViewsNeeds& needs)
+        : widgets(*needs.assets, *needs.profileAvatars, *needs.userImagesUpdater, *needs.account),
+          commands(*needs.account, *needs.dialogs, *needs.errorMessageProvider),
+          controllers({needs, &widgets, &commands, needs.assets->GetProfileEditViewStrings()}),
+          button(*needs.account, views, *needs.dialogs, *needs.errorMessageProvider, connection) {}
     ProfileWidgetControllersFactory widgets;
     CommandFactory commands;
     ProfileViewControllersFactory controllers;
@@ -301,8 +290,7 @@ ProfileViewsSystem ProfileViewsSystemBuilder::Build(
     EditProfileButtonController button;
     EditProfileButtonHandler buttons{button};
   };
-  auto parts = std::make_shared<Parts>(*assets, *profileAccess, *profileAvatars, *viewPresentation, *dialogs,
-                                       *userImagesUpdater, *account, *errorMessageProvider);
+  auto parts = std::make_shared<Parts>(needs);
   return {parts, &parts->views, &parts->controllers};
 }
 

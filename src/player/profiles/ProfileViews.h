@@ -178,17 +178,23 @@ class EditProfileButtonController final : public IEditProfileButtonController {
   std::shared_ptr<Fiber> editFiber_ = Fiber::Create(), errorFiber_ = Fiber::Create();
 };
 
+struct ProfileViewsNeeds {
+  IProfileViewsAssets* assets;
+  IProfileAccess* profileAccess;
+  const IProfileAvatars* profileAvatars;
+  IViewPresentation* viewPresentation;
+  ISharedViewControllersFactory* dialogs;
+  IUserImagesUpdater* userImagesUpdater;
+  IAccount* account;
+  const IErrorMessageProvider* errorMessageProvider;
+};
 struct ProfileViewsSystem {
   std::shared_ptr<void> parts;  // owns the rest
   IProfileViews* profileViews;
   IProfileViewControllersFactory* profileViewControllersFactory;
 };
 struct ProfileViewsSystemBuilder {
-  static ProfileViewsSystem Build(IProfileViewsAssets* assets, IProfileAccess* profileAccess,
-                                  IProfileAvatars* profileAvatars, IViewPresentation* viewPresentation,
-                                  ISharedViewControllersFactory* sharedViewControllersFactory,
-                                  IUserImagesUpdater* userImagesUpdater, IAccount* account,
-                                  IErrorMessageProvider* errorMessageProvider);
+  static ProfileViewsSystem Build(ProfileViewsNeeds needs);
 };
 
 }  // namespace QuellarModules::ProfileViews

@@ -138,24 +138,17 @@ namespace Dunmere {
 
 BUILDER(PvpProfilesSystemBuilder)
 
-PvpProfilesSystem PvpProfilesSystemBuilder::Build(
-    IAccount* account, PvpProfiles::IProfileAvatarAssetsFactory* avatarAssetsFactory,
-    PvpProfiles::IUserImageWidgetControllerFactory* userImageWidgetControllerFactory,
-    PvpProfiles::IProfileViews* profileViews, PvpProfiles::IAssetModel* assetModel,
-    MainLevels::IMainLevelProvider* mainLevelProvider, ILevelSessionEvents* levelSessionEvents,
-    IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack,
-    PvpProfiles::IInputController* inputController) {
+PvpProfilesSystem PvpProfilesSystemBuilder::Build(PvpProfilesNeeds needs) {
   using namespace PvpProfiles;
   struct Parts {
-    Parts(IAccount& account, IProfileAvatarAssetsFactory& avatars, IUserImageWidgetControllerFactory& images,
-          IProfileViews& views, IAssetModel& assets, MainLevels::IMainLevelProvider& levels,
-          ILevelSessionEvents& sessions, IMainProgressionModel& progression, IViewStack& viewStack,
-          const IInputController& input)
-        : displayer(avatars, images),
-          picker(assets, levels, sessions, progression),
-          editable(views, account, displayer, events),
-          player(account, displayer),
-          enforcer(progression, views, 9, events, account, viewStack, input) {}
+    explicit Parts(const PvpProfilesNeeds& needs)
+        : displayer(*needs.avatarAssetsFactory, *needs.userImageWidgetControllerFactory),
+          picker(*needs.assetModel, *needs.mainLevelProvider, *needs.levelSessionEvents,
+                 *needs.mainProgressionModel),
+          editable(*needs.profileViews, *needs.account, displayer, events),
+          player(*needs.account, displayer),
+          enforcer(*needs.mainProgressionModel, *needs.profileViews, 9, events, *needs.account,
+                   *needs.viewStack, *needs.inputController) {}
     AvatarDisplayerUtility displayer;
     ProfileEvents events;
     OpponentProfilePicker picker;
@@ -164,9 +157,7 @@ PvpProfilesSystem PvpProfilesSystemBuilder::Build(
     PlayerProfileWidgetController player;
     ProfileCreationEnforcer enforcer;
   };
-  return {std::make_shared<Parts>(*account, *avatarAssetsFactory, *userImageWidgetControllerFactory,
-                                  *profileViews, *assetModel, *mainLevelProvider, *levelSessionEvents,
-                                  *mainProgressionModel, *viewStack, *inputController)};
+  return {std::make_shared<Parts>(needs)};
 }
 
 }  // namespace Dunmere

@@ -181,17 +181,23 @@ class ProfileCreationEnforcer final {
 
 namespace Dunmere {
 
+struct PvpProfilesNeeds {
+  IAccount* account;
+  PvpProfiles::IProfileAvatarAssetsFactory* avatarAssetsFactory;
+  PvpProfiles::IUserImageWidgetControllerFactory* userImageWidgetControllerFactory;
+  PvpProfiles::IProfileViews* profileViews;
+  PvpProfiles::IAssetModel* assetModel;
+  MainLevels::IMainLevelProvider* mainLevelProvider;
+  ILevelSessionEvents* levelSessionEvents;
+  IMainProgressionModel* mainProgressionModel;
+  PvpProfiles::IViewStack* viewStack;
+  const PvpProfiles::IInputController* inputController;
+};
 struct PvpProfilesSystem {
   std::shared_ptr<void> parts;
 };
 struct PvpProfilesSystemBuilder {
-  static PvpProfilesSystem Build(
-      IAccount* account, PvpProfiles::IProfileAvatarAssetsFactory* avatarAssetsFactory,
-      PvpProfiles::IUserImageWidgetControllerFactory* userImageWidgetControllerFactory,
-      PvpProfiles::IProfileViews* profileViews, PvpProfiles::IAssetModel* assetModel,
-      MainLevels::IMainLevelProvider* mainLevelProvider, ILevelSessionEvents* levelSessionEvents,
-      IMainProgressionModel* mainProgressionModel, PvpProfiles::IViewStack* viewStack,
-      PvpProfiles::IInputController* inputController);
+  static PvpProfilesSystem Build(PvpProfilesNeeds needs);
 };
 
 }  // namespace Dunmere

@@ -14,29 +14,25 @@ namespace {
 
 // In the order in which each needs those before it; only the synchroniser is given its collaborators last.
 struct Parts {
-  Parts(IRequestFactory& requests, IFriendsCache& friendsCache, IAccount& account,
-        IApplicationLifeCycleEvents& lifeCycle, const UserSettingsInitializationData& data,
-        IUserSettingsProvider& provider, ISystemInfo& systemInfo, IAnalytics& analytics)
-      : account(account),
-        compatibility(provider, compatabilityStore, systemInfo, lifeCycle),
-        settings(0, friendsCache, synchronizer, data),
-        patch(requests, settings, settings),
-        create(requests, settings, settings),
-        get(requests, settings, lifeCycle),
-        reporter(analytics),
-        selector(settings, account, settings, userStore, provider, application) {
+  explicit Parts(const UserSettingsNeeds& needs)
+      : compatibility(*needs.provider, compatabilityStore, *needs.systemInfo, *needs.lifeCycle),
+        settings(0, *needs.friendsCache, synchronizer, *needs.initializationData),
+        patch(*needs.requests, settings, settings),
+        create(*needs.requests, settings, settings),
+        get(*needs.requests, settings, *needs.lifeCycle),
+        reporter(*needs.analytics),
+        selector(settings, *needs.account, settings, userStore, *needs.provider, application) {
     synchronizer.Inject(
         {patch, create, get, settings, blocker, userStore, measuredSelector, settings, compatibility});
-    account.LoggedIn.add([this] { settings.SyncUserSettings(); });
+    needs.account->LoggedIn.add([this] { settings.SyncUserSettings(); });
     // The document of another user must not be patched with this one's changes.
-    account.UserChanged.add([this](const CloudUser* user) {
+    needs.account->UserChanged.add([this](const CloudUser* user) {
       if (!user || user->CloudId.empty()) return;
       if (UserSwitchedQuery{{user->CloudId, userStore.GetAttachedUserId()}}.DidUserSwitch())
         settings.Set(std::nullopt);
     });
-    account.LoggedOut.add([this] { compatibility.OnLogout(); });
+    needs.account->LoggedOut.add([this] { compatibility.OnLogout(); });
   }
-  IAccount& account;
   CompatabilityStore compatabilityStore;
   CompatibilityHandler compatibility;
   SynchronizationBlocker blocker{compatabilityStore};
@@ -57,14 +53,9 @@ struct Parts {
 
 }  // namespace
 
-UserSettingsSystem UserSettingsSystemBuilder::Build(
-    IRequestFactory* requests, IFriendsCache* friendsCache, IAccount* account,
-    IApplicationLifeCycleEvents* lifeCycle, CloudSynchronization::ICloudSynchronizer* cloudSynchronizer,
-    UserSettingsInitializationData* initializationData, IUserSettingsProvider* provider,
-    ISystemInfo* systemInfo, IAnalytics* analytics) {
-  auto parts = std::make_shared<Parts>(*requests, *friendsCache, *account, *lifeCycle, *initializationData,
-                                       *provider, *systemInfo, *analytics);
-  cloudSynchronizer->RegisterCloudSynchronizable(&parts->source, 0);
+UserSettingsSystem UserSettingsSystemBuilder::Build(UserSettingsNeeds needs) {
+  auto parts = std::make_shared<Parts>(needs);
+  needs.cloudSynchronizer->RegisterCloudSynchronizable(&parts->source, 0);
   return {parts, &parts->settings, &parts->synchronizer, &parts->getters, &parts->status};
 }
 

@@ -5,6 +5,17 @@
 
 namespace QuellarModules::UserSettings {
 
+struct UserSettingsNeeds {
+  IRequestFactory* requests;
+  IFriendsCache* friendsCache;
+  IAccount* account;
+  IApplicationLifeCycleEvents* lifeCycle;
+  CloudSynchronization::ICloudSynchronizer* cloudSynchronizer;
+  const UserSettingsInitializationData* initializationData;
+  IUserSettingsProvider* provider;
+  ISystemInfo* systemInfo;
+  IAnalytics* analytics;
+};
 struct UserSettingsSystem {
   std::shared_ptr<void> parts;  // owns the rest
   IUserSettings* userSettings;
@@ -14,12 +25,7 @@ struct UserSettingsSystem {
 };
 
 struct UserSettingsSystemBuilder {
-  static UserSettingsSystem Build(IRequestFactory* requests, IFriendsCache* friendsCache, IAccount* account,
-                                  IApplicationLifeCycleEvents* lifeCycle,
-                                  CloudSynchronization::ICloudSynchronizer* cloudSynchronizer,
-                                  UserSettingsInitializationData* initializationData,
-                                  IUserSettingsProvider* provider, ISystemInfo* systemInfo,
-                                  IAnalytics* analytics);
+  static UserSettingsSystem Build(UserSettingsNeeds needs);
 };
 
 }  // namespace QuellarModules::UserSettings

@@ -46,6 +46,8 @@ class LoginMaxLivesProvider final : public IMaxLivesProvider {
 };
 class MaxLivesRegistry final : public IMaxLivesRegistry {
  public:
+  explicit MaxLivesRegistry(std::vector<std::shared_ptr<IMaxLivesProvider>> providers)
+      : providers_(std::move(providers)) {}
   void RegisterMaxLivesProvider(std::shared_ptr<IMaxLivesProvider> provider) override {
     providers_.push_back(std::move(provider));
   }
@@ -343,33 +345,26 @@ class LivesHub final : public ILivesManager {
 
 // In the order in which they hear of logins and of changes of the inventory.
 struct Parts {
-  Parts(ITimeTracker& timeTracker, ConfigGetter config, IInventoryService& inventory, IAccount& account,
-        Foundation::IApplicationLifeCycleEvents& lifeCycle, IUnlimitedItemsService& unlimitedItems,
-        IRegenerationItemService& regenerationItems, IShop& shop, IShopCatalog& catalog)
-      : unlimitedLives(timeTracker, unlimitedItems),
-        providers(Providers(registry, account, config)),
+  Parts(const LivesNeeds& needs, ConfigGetter config)
+      : unlimitedLives(*needs.timeTracker, *needs.unlimitedItemsService),
+        registry({std::make_shared<DefaultMaxLivesProvider>(config),
+                  std::make_shared<LoginMaxLivesProvider>(*needs.account, config)}),
         maxLives(registry),
-        lives(inventory, maxLives, unlimitedLives),
+        lives(*needs.inventoryService, maxLives, unlimitedLives),
         regeneration(config),
-        bootCompleted(lifeCycle, config, regeneration, maxLives, regenerationItems),
-        login(account,
+        bootCompleted(*needs.applicationLifeCycleEvents, config, regeneration, maxLives,
+                      *needs.regenerationItemService),
+        login(*needs.account,
               std::make_unique<PlayerPrefsSignedString>(
                   "", LivesSystemBuilder::PLAYER_PREFS_ACCOUNT_LOGIN_STORAGE_KEY),
               lives),
         consumer(unlimitedLives, lives, regeneration),
-        inventoryHandlers(inventory, lives, unlimitedLives),
+        inventoryHandlers(*needs.inventoryService, lives, unlimitedLives),
         hub(unlimitedLives, lives, maxLives, regeneration),
-        purchaser(shop, catalog) {}
-
-  static bool Providers(MaxLivesRegistry& registry, IAccount& account, ConfigGetter config) {
-    registry.RegisterMaxLivesProvider(std::make_shared<DefaultMaxLivesProvider>(config));
-    registry.RegisterMaxLivesProvider(std::make_shared<LoginMaxLivesProvider>(account, config));
-    return true;
-  }
+        purchaser(*needs.shop, *needs.shopCatalog) {}
 
   UnlimitedLives unlimitedLives;
   MaxLivesRegistry registry;
-  bool providers;
   MaxLives maxLives;
   Lives lives;
   LivesRegeneration regeneration;
@@ -385,16 +380,9 @@ struct Parts {
 
 BUILDER(LivesSystemBuilder)
 
-LivesSystem LivesSystemBuilder::Build(ITimeTracker* timeTracker,
-                                      Configuration::IConfigurationGetterFactory* configurationGetterFactory,
-                                      IInventoryService* inventoryService, IAccount* account,
-                                      Foundation::IApplicationLifeCycleEvents* applicationLifeCycleEvents,
-                                      IUnlimitedItemsService* unlimitedItemsService,
-                                      IRegenerationItemService* regenerationItemService, IShop* shop,
-                                      IShopCatalog* shopCatalog) {
-  auto parts = std::make_shared<Parts>(
-      *timeTracker, configurationGetterFactory->GetConfiguration<LivesConfig>(), *inventoryService, *account,
-      *applicationLifeCycleEvents, *unlimitedItemsService, *regenerationItemService, *shop, *shopCatalog);
+LivesSystem LivesSystemBuilder::Build(LivesNeeds needs) {
+  auto parts =
+      std::make_shared<Parts>(needs, needs.configurationGetterFactory->GetConfiguration<LivesConfig>());
   return {parts,
           &parts->hub,
           &parts->unlimitedLives,

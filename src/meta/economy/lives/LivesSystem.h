@@ -11,6 +11,17 @@
 
 namespace QuellarModules::Lives {
 
+struct LivesNeeds {
+  ITimeTracker* timeTracker;
+  Configuration::IConfigurationGetterFactory* configurationGetterFactory;
+  IInventoryService* inventoryService;
+  IAccount* account;
+  Foundation::IApplicationLifeCycleEvents* applicationLifeCycleEvents;
+  IUnlimitedItemsService* unlimitedItemsService;
+  IRegenerationItemService* regenerationItemService;
+  IShop* shop;
+  IShopCatalog* shopCatalog;
+};
 struct LivesSystem {
   std::shared_ptr<void> parts;  // owns the rest
   ILivesManager* livesManager;
@@ -27,13 +38,7 @@ struct LivesSystem {
 struct LivesSystemBuilder {
   static constexpr const char* PLAYER_PREFS_ACCOUNT_LOGIN_STORAGE_KEY =
       "livesManagerHasConnectedFacebookPrev";
-  static LivesSystem Build(ITimeTracker* timeTracker,
-                           Configuration::IConfigurationGetterFactory* configurationGetterFactory,
-                           IInventoryService* inventoryService, IAccount* account,
-                           Foundation::IApplicationLifeCycleEvents* applicationLifeCycleEvents,
-                           IUnlimitedItemsService* unlimitedItemsService,
-                           IRegenerationItemService* regenerationItemService, IShop* shop,
-                           IShopCatalog* shopCatalog);
+  static LivesSystem Build(LivesNeeds needs);
 };
 
 }  // namespace QuellarModules::Lives

@@ -101,34 +101,38 @@ class LivesPurchaserWithInventoryObserver final : public ILivesPurchaser {
 
 // --- the views -------------------------------------------------------------------------------------------
 
-struct Services {
-  IViewPresentation& viewPresentation;
-  IViewLayerQuery& viewLayerQuery;
-  IUnlimitedLives& unlimitedLives;
-  ILives& lives;
-  IMaxLives& maxLives;
-  IAccountLoginHandler& accountLoginHandler;
-  IViewInitializer& viewInitializer;
-  ILivesPurchaser& livesPurchaser;
-  const IShopCatalog& shopCatalog;
-  const IPurchasePriceFormatter& purchasePriceFormatter;
-  IInventoryService& inventoryService;
-  IFreeLivesFlowRegistry& freeLivesFlowRegistry;
-  IAllFreeLivesFlowAvailability& allFreeLivesFlowAvailability;
+struct LivesViewsNeeds {
+  IViewPresentation* viewPresentation;
+  IViewLayerQuery* viewLayerQuery;
+  ILivesAddedProvider* livesAddedProvider;
+  IAnalytics* analytics;
+  IUnlimitedLives* unlimitedLives;
+  ILives* lives;
+  IMaxLives* maxLives;
+  ILivesRegeneration* livesRegeneration;
+  IAccountLoginHandler* accountLoginHandler;
+  IViewInitializer* viewInitializer;
+  ILivesPurchaser* livesPurchaser;
+  const IShopCatalog* shopCatalog;
+  const IPurchasePriceFormatter* purchasePriceFormatter;
+  IInventoryService* inventoryService;
+  IFreeLivesFlowRegistry* freeLivesFlowRegistry;
+  IAllFreeLivesFlowAvailability* allFreeLivesFlowAvailability;
+  IBuyLivesAnalyticsReporter* buyLivesAnalyticsReporter;
 };
 
 // What both have in common: one showing of one view. The object may be gone before anybody closed it.
 template <class View>
 class LivesViewController : public ILivesViewController {
  public:
-  LivesViewController(Services& services, std::shared_ptr<FreeLivesLogger> logger, View* view)
-      : services(services), freeLivesLogger(std::move(logger)), view(view), object_(view->gameObject()) {}
+  LivesViewController(const LivesViewsNeeds& needs, std::shared_ptr<FreeLivesLogger> logger, View* view)
+      : needs(needs), freeLivesLogger(std::move(logger)), view(view), object_(view->gameObject()) {}
   ~LivesViewController() override { Release(); }
 
   Step ShowView() override {
     co_yield Fiber::OnExit{[this] { Finish(); }};  // also when whoever shows it is cut off
     Refresh();
-    services.viewPresentation.ShowView(view);
+    needs.viewPresentation->ShowView(view);
     freeLivesLogger->LogIfFreeLivesOptionWasShown();
     while (isRunning_ && object_) co_yield nullptr;
   }
@@ -143,20 +147,20 @@ class LivesViewController : public ILivesViewController {
     if (!isRunning_) return;
     isRunning_ = false;
     Release();
-    if (object_) services.viewPresentation.CloseAndDestroyView(view, true);
+    if (object_) needs.viewPresentation->CloseAndDestroyView(view, true);
   }
   template <class E, class F>
   void Listen(E& event, F handler) {
     subscriptions_.push_back(event.add(std::move(handler)));
   }
   void OnFreeLivesClicked(const std::string& id) {
-    IFreeLivesFlow* flow = services.freeLivesFlowRegistry.GetFreeLivesFlowByID(id);
+    IFreeLivesFlow* flow = needs.freeLivesFlowRegistry->GetFreeLivesFlowByID(id);
     if (!flow) return;
     freeLivesLogger->LogFreeLivesClicked(*flow);
     freeLivesFlowFiber_->Start(RunFreeLivesFlow(*flow));
   }
 
-  Services& services;
+  const LivesViewsNeeds& needs;
   std::shared_ptr<FreeLivesLogger> freeLivesLogger;
   View* view;
 
@@ -174,26 +178,28 @@ class LivesViewController : public ILivesViewController {
 
 class HasLivesViewController final : public LivesViewController<IHasLivesView> {
  public:
-  HasLivesViewController(Services& services, std::shared_ptr<FreeLivesLogger> logger, IHasLivesView* view)
-      : LivesViewController(services, std::move(logger), view) {
-    Listen(services.lives.LifeCountChanged, [this] { Refresh(); });
+  HasLivesViewController(const LivesViewsNeeds& needs, std::shared_ptr<FreeLivesLogger> logger,
+                         IHasLivesView* view)
+      : LivesViewController(needs, std::move(logger), view) {
+    Listen(needs.lives->LifeCountChanged, [this] { Refresh(); });
     Listen(view->Closed(), [this] { Finish(); });
     Listen(view->FreeLivesClicked, [this](const std::string& id) { OnFreeLivesClicked(id); });
   }
 
  private:
   void Refresh() override {
-    view->Refresh({services.allFreeLivesFlowAvailability.CouldBeShownAllFlows(),
-                   services.unlimitedLives.IsEnabled(),
-                   services.lives.GetLivesCount() >= services.maxLives.MaxLivesCount()});
+    view->Refresh({needs.allFreeLivesFlowAvailability->CouldBeShownAllFlows(),
+                   needs.unlimitedLives->IsEnabled(),
+                   needs.lives->GetLivesCount() >= needs.maxLives->MaxLivesCount()});
   }
 };
 
 class OutOfLivesViewController final : public LivesViewController<IOutOfLivesView> {
  public:
-  OutOfLivesViewController(Services& services, std::shared_ptr<FreeLivesLogger> logger, IOutOfLivesView* view)
-      : LivesViewController(services, std::move(logger), view) {
-    Listen(services.accountLoginHandler.LivesRefilled, [this](LivesRefilledData refilled) {
+  OutOfLivesViewController(const LivesViewsNeeds& needs, std::shared_ptr<FreeLivesLogger> logger,
+                           IOutOfLivesView* view)
+      : LivesViewController(needs, std::move(logger), view) {
+    Listen(needs.accountLoginHandler->LivesRefilled, [this](LivesRefilledData refilled) {
       waitForViewFiber_->Start(ShowRefilledWhenOnTop(refilled.livesFilledUpByLoggingIn));
     });
     Listen(view->ShouldClose(), [this] { Finish(); });
@@ -211,18 +217,18 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
   }
   OutOfLivesViewData Collect() const {
     OutOfLivesViewData data;
-    data.freeLivesFlowData = services.allFreeLivesFlowAvailability.CouldBeShownAllFlows();
-    data.hasUnlimitedLives = services.unlimitedLives.IsEnabled();
+    data.freeLivesFlowData = needs.allFreeLivesFlowAvailability->CouldBeShownAllFlows();
+    data.hasUnlimitedLives = needs.unlimitedLives->IsEnabled();
     // As it stands now: a press pays that, whatever it was at the start of the game.
-    auto refill = services.shopCatalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
+    auto refill = needs.shopCatalog->GetCatalogItem(CatalogItemIdentifier::ExtraLives);
     if (refill && refill->Purchase)
-      data.extraLivesPrice = services.purchasePriceFormatter.GetFormattedPrice(*refill->Purchase);
+      data.extraLivesPrice = needs.purchasePriceFormatter->GetFormattedPrice(*refill->Purchase);
     return data;
   }
 
   // One purchase at a time: a second press would cut off the first between payment and lives.
   void OnBuyLivesClicked() {
-    if (!services.lives.IsOutOfLives() || !purchaseFiber_->IsTerminated()) return;
+    if (!needs.lives->IsOutOfLives() || !purchaseFiber_->IsTerminated()) return;
     freeLivesLogger->LogBuyLivesClicked();
     purchaseFiber_->Start(Buy());
   }
@@ -238,33 +244,33 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
     Finish();  // and with it this fiber
   }
   Step ShowRefilledWhenOnTop(std::int32_t livesFilledUp) {
-    while (!dynamic_cast<IOutOfLivesView*>(services.viewLayerQuery.TopView())) co_yield nullptr;
+    while (!dynamic_cast<IOutOfLivesView*>(needs.viewLayerQuery->TopView())) co_yield nullptr;
     OutOfLivesViewData data = Collect();
     data.hasRefilledLives = true;
     data.livesFilledUp = livesFilledUp;
     view->Refresh(data);
   }
 
-  InventoryObserver observer_{services.inventoryService};
-  LivesPurchaserWithInventoryObserver purchaser_{observer_, services.livesPurchaser};
+  InventoryObserver observer_{*needs.inventoryService};
+  LivesPurchaserWithInventoryObserver purchaser_{observer_, *needs.livesPurchaser};
   std::shared_ptr<Fiber> waitForViewFiber_ = Fiber::Create(), purchaseFiber_ = Fiber::Create();
 };
 
 class LivesViewControllerFactory final : public ILivesViewControllerFactory {
  public:
-  LivesViewControllerFactory(Services& services, std::shared_ptr<FreeLivesLogger> logger)
-      : services_(services), freeLivesLogger_(std::move(logger)) {}
+  LivesViewControllerFactory(const LivesViewsNeeds& needs, std::shared_ptr<FreeLivesLogger> logger)
+      : needs_(needs), freeLivesLogger_(std::move(logger)) {}
   std::shared_ptr<ILivesViewController> CreateLivesViewController() override {
-    if (!services_.lives.IsOutOfLives())
+    if (!needs_.lives->IsOutOfLives())
       return std::make_shared<HasLivesViewController>(
-          services_, freeLivesLogger_, AssetModels::Create<IHasLivesView>("Lives/HasLivesView"));
+          needs_, freeLivesLogger_, AssetModels::Create<IHasLivesView>("Lives/HasLivesView"));
     auto* view = AssetModels::Create<IOutOfLivesView>("Lives/OutOfLivesView");
-    services_.viewInitializer.InitializeView(view);
-    return std::make_shared<OutOfLivesViewController>(services_, freeLivesLogger_, view);
+    needs_.viewInitializer->InitializeView(view);
+    return std::make_shared<OutOfLivesViewController>(needs_, freeLivesLogger_, view);
   }
 
  private:
-  Services& services_;
+  const LivesViewsNeeds& needs_;
   std::shared_ptr<FreeLivesLogger> freeLivesLogger_;
 };
 
@@ -370,26 +376,25 @@ class UnlimitedLivesAddedAnimatorLifecycleHandler final
 };
 
 struct Parts {
-  Parts(Services all, IAnalytics& analytics, ILivesAddedProvider& livesAdded,
-        ILivesRegeneration& regeneration, IBuyLivesAnalyticsReporter& reporter)
-      : services(std::move(all)),
-        button(analytics, Factory(reporter, true), services.viewLayerQuery, services.lives),
-        livesAdded(livesAdded, regeneration),
-        timeLeft([this, &regeneration](ITimeLeftLabel& label) {
-          label.Refresh({services.unlimitedLives.IsEnabled(), services.unlimitedLives.GetTimeLeftInSeconds(),
-                         regeneration.GetLifeRegenerationTimeLeftInSeconds()});
+  explicit Parts(const LivesViewsNeeds& given)
+      : needs(given),
+        button(*needs.analytics, Factory(true), *needs.viewLayerQuery, *needs.lives),
+        livesAdded(*needs.livesAddedProvider, *needs.livesRegeneration),
+        timeLeft([this](ITimeLeftLabel& label) {
+          label.Refresh({needs.unlimitedLives->IsEnabled(), needs.unlimitedLives->GetTimeLeftInSeconds(),
+                         needs.livesRegeneration->GetLifeRegenerationTimeLeftInSeconds()});
         }),
         unlimited([this](IUnlimitedLivesDisplay& display) {
-          display.Refresh({services.unlimitedLives.IsEnabled()});
+          display.Refresh({needs.unlimitedLives->IsEnabled()});
         }),
-        unlimitedAdded(livesAdded) {}
-  std::unique_ptr<ILivesViewControllerFactory> Factory(IBuyLivesAnalyticsReporter& reporter,
-                                                       bool byThePlayer) {
+        unlimitedAdded(*needs.livesAddedProvider) {}
+  std::unique_ptr<ILivesViewControllerFactory> Factory(bool byThePlayer) {
     return std::make_unique<LivesViewControllerFactory>(
-        services, std::make_shared<FreeLivesLogger>(services.freeLivesFlowRegistry, reporter, byThePlayer));
+        needs, std::make_shared<FreeLivesLogger>(*needs.freeLivesFlowRegistry,
+                                                 *needs.buyLivesAnalyticsReporter, byThePlayer));
   }
 
-  Services services;
+  LivesViewsNeeds needs;
   LivesButtonController button;
   LivesAddedAnimatorLifecycleHandler livesAdded;
   WidgetRefresher<ITimeLeftLabel> timeLeft;
@@ -406,23 +411,9 @@ struct LivesViewsSystem {
   std::unique_ptr<ILivesViewControllerFactory> livesViewControllerFactory;
 };
 struct LivesViewsSystemBuilder {
-  static LivesViewsSystem Build(IViewPresentation* viewPresentation, IViewLayerQuery* viewLayerQuery,
-                                ILivesAddedProvider* livesAddedProvider, IAnalytics* analytics,
-                                IUnlimitedLives* unlimitedLives, ILives* lives, IMaxLives* maxLives,
-                                ILivesRegeneration* livesRegeneration,
-                                IAccountLoginHandler* accountLoginHandler, IViewInitializer* viewInitializer,
-                                ILivesPurchaser* livesPurchaser, IShopCatalog* shopCatalog,
-                                IPurchasePriceFormatter* purchasePriceFormatter,
-                                IInventoryService* inventoryService,
-                                IFreeLivesFlowRegistry* freeLivesFlowRegistry,
-                                IAllFreeLivesFlowAvailability* allFreeLivesFlowAvailability,
-                                IBuyLivesAnalyticsReporter* buyLivesAnalyticsReporter) {
-    auto parts = std::make_shared<Parts>(
-        Services{*viewPresentation, *viewLayerQuery, *unlimitedLives, *lives, *maxLives, *accountLoginHandler,
-                 *viewInitializer, *livesPurchaser, *shopCatalog, *purchasePriceFormatter, *inventoryService,
-                 *freeLivesFlowRegistry, *allFreeLivesFlowAvailability},
-        *analytics, *livesAddedProvider, *livesRegeneration, *buyLivesAnalyticsReporter);
-    auto factory = parts->Factory(*buyLivesAnalyticsReporter, false);
+  static LivesViewsSystem Build(LivesViewsNeeds needs) {
+    auto parts = std::make_shared<Parts>(needs);
+    auto factory = parts->Factory(false);
     return {std::move(parts), std::move(factory)};
   }
 };

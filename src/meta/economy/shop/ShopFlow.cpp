@@ -106,30 +106,21 @@ class ShopErrorViewController final {
   IShopAssets& assets_;
 };
 
-struct ControllerFactory {
-  std::unique_ptr<ShopViewController> CreateShopViewController() {
-    return std::make_unique<ShopViewController>(viewPresentation, assets, configGetter);
-  }
-  std::shared_ptr<ShopSpinnerViewController> CreateShopSpinnerViewController() {
-    return std::make_shared<ShopSpinnerViewController>(viewPresentation, assets);
-  }
-  std::unique_ptr<ShopErrorViewController> CreateShopErrorViewController() {
-    return std::make_unique<ShopErrorViewController>(viewPresentation, assets);
-  }
-
-  IViewPresentation& viewPresentation;
-  IShopAssets& assets;
-  ConfigGetter configGetter;
+struct ShopNeeds {
+  PuzzleGames::GameCore::IFlowStack* flowStack;
+  IViewPresentation* viewPresentation;
+  Configuration::IConfigurationGetterFactory* configuration;
+  IProducts* products;
+  IStore* store;
+  IShop* shop;
+  IShopAssets* assets;
+  IShopEnoughCurrencyProvider* enoughCurrencyProvider;
+  IShopRewardProvider* shopRewardProvider;
 };
 
 // What a visit to the shop works with.
-struct Services {
-  IProducts& products;
-  IStore& store;
-  ControllerFactory controllerFactory;
-  IShop& shop;
-  IShopEnoughCurrencyProvider& enoughCurrencyProvider;
-  IShopRewardProvider& shopRewardProvider;
+struct Services : ShopNeeds {
+  ConfigGetter config;
 };
 
 class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<ShopViewFlow> {
@@ -138,12 +129,12 @@ class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<Sho
       : services_(services), wantedPurchase_(std::move(wantedPurchase)) {}
 
   Step Run() override {
-    if (!services_.products.HasStoreReadyProducts()) {
+    if (!services_.products->HasStoreReadyProducts()) {
       EnumeratorResult<bool> updated;
       co_yield WaitForUpdatedStore(updated);
       if (!updated) {
-        auto error = services_.controllerFactory.CreateShopErrorViewController();
-        co_yield error->Run();
+        ShopErrorViewController error(*services_.viewPresentation, *services_.assets);
+        co_yield error.Run();
         co_return;
       }
     }
@@ -151,7 +142,8 @@ class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<Sho
     co_yield Fiber::OnExit{[this] {
       if (shopViewController_) shopViewController_->Close();
     }};
-    shopViewController_ = services_.controllerFactory.CreateShopViewController();
+    shopViewController_ = std::make_unique<ShopViewController>(*services_.viewPresentation, *services_.assets,
+                                                               services_.config);
     shopViewController_->BuyPressed.add([this](AnyPurchase purchase) { OnBuyPressed(std::move(purchase)); });
     co_yield shopViewController_->Run();
     while (!shopPurchaseFiber_->IsTerminated()) co_yield nullptr;
@@ -159,11 +151,12 @@ class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<Sho
 
  private:
   Step WaitForUpdatedStore(EnumeratorResult<bool> result) {
-    auto spinner = services_.controllerFactory.CreateShopSpinnerViewController();
+    auto spinner =
+        std::make_shared<ShopSpinnerViewController>(*services_.viewPresentation, *services_.assets);
     co_yield Fiber::OnExit{[spinner] { spinner->CloseView(); }};
     FiberCtrl::Pool().Run(ShopSpinnerViewController::Run(spinner), false);
     EnumeratorResult<InAppPurchase::IResult> outcome;
-    co_yield services_.store.UpdateStoreProducts(outcome);
+    co_yield services_.store->UpdateStoreProducts(outcome);
     result.set(outcome.value().Succeeded);
     co_yield FiberHelper::Wait(1);
   }
@@ -175,14 +168,14 @@ class ShopViewFlow final : public IFlow, public std::enable_shared_from_this<Sho
   }
   static Step BuyRoutine(std::shared_ptr<ShopViewFlow> self, AnyPurchase purchase) {
     Services& services = self->services_;
-    services.shopRewardProvider.ShopPurchaseStarted(*purchase);
+    services.shopRewardProvider->ShopPurchaseStarted(*purchase);
     EnumeratorResult<PurchaseResult> result;
-    co_yield services.shop.Purchase(purchase, "Shop", result);
+    co_yield services.shop->Purchase(purchase, "Shop", result);
     if (!result.value().Success) co_return;
     if (self->wantedPurchase_ &&
-        services.enoughCurrencyProvider.HasEnoughForPurchase(self->wantedPurchase_.get()))
+        services.enoughCurrencyProvider->HasEnoughForPurchase(self->wantedPurchase_.get()))
       self->shopViewController_->Close();
-    co_yield services.shopRewardProvider.ShowPurchaseReward(purchase);
+    co_yield services.shopRewardProvider->ShowPurchaseReward(purchase);
   }
 
   Services& services_;
@@ -236,24 +229,15 @@ struct ShopSystem {
   std::unique_ptr<IShopViewFlowFactory> shopViewFlowFactory;
   std::shared_ptr<void> controllers;
 
-  static ShopSystem Build(PuzzleGames::GameCore::IFlowStack* flowStack, IViewPresentation* viewPresentation,
-                          Configuration::IConfigurationGetterFactory* configuration, IProducts* products,
-                          IStore* store, IShop* shop, IShopAssets* assets,
-                          IShopEnoughCurrencyProvider* enoughCurrencyProvider,
-                          IShopRewardProvider* shopRewardProvider) {
+  static ShopSystem Build(ShopNeeds needs) {
     struct Controllers {
       ShopButtonController buttons;
       ShopContentWidgetController contentWidgets;
     };
-    auto config = configuration->GetConfiguration<ShopConfig>();
-    auto factory = std::make_unique<ShopViewFlowFactory>(Services{*products,
-                                                                  *store,
-                                                                  {*viewPresentation, *assets, config},
-                                                                  *shop,
-                                                                  *enoughCurrencyProvider,
-                                                                  *shopRewardProvider});
+    auto config = needs.configuration->GetConfiguration<ShopConfig>();
+    auto factory = std::make_unique<ShopViewFlowFactory>(Services{needs, config});
     auto controllers = std::shared_ptr<Controllers>(
-        new Controllers{{*flowStack, *factory}, ShopContentWidgetController(config)});
+        new Controllers{{*needs.flowStack, *factory}, ShopContentWidgetController(config)});
     return {std::move(factory), std::move(controllers)};
   }
 };

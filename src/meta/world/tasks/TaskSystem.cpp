@@ -208,49 +208,65 @@ class NewTaskAnimatorHandler final : public ComponentLifecycleHandler<NewTaskAni
 
 // --- the module ------------------------------------------------------------------------------------------
 
+struct TaskNeeds {
+  ITaskTreeProvider* taskTreeProvider;
+  ITaskCostCalculator* taskCostCalculator;
+  ITaskCurrencyProvider* taskCurrencyProvider;
+  IPlayTaskFlowFactory* playTaskFlowFactory;
+  ITaskAssets* taskAssets;
+  IViewStack* viewStack;
+  IViewFocusAnimatorController* viewFocusAnimatorController;
+  IFlowStack* flowStack;
+  ITaskEvents* taskEvents;
+};
+
 struct Parts {
-  Parts(ITaskTreeProvider& provider, ITaskCostCalculator& costs, ITaskCurrencyProvider& currency,
-        IPlayTaskFlowFactory& play, ITaskAssets& assets, IViewStack& viewStack,
-        IViewFocusAnimatorController& focusAnimators, IFlowStack& flowStack, ITaskEvents& taskEvents)
-      : firstTask(provider),
-        activeTasks(endOfContent, costs),
-        purchases(assets, viewStack, currency, costs),
-        choose({assets, viewStack, progression, focusAnimators, handlers, buttons, activeTasks, purchases,
-                costs}),
-        initializer(flowStack, provider,
-                    [this, &play, &taskEvents](std::shared_ptr<ITaskTree> tree) {
-                      return std::make_shared<TaskFlow>(choose, play, taskEvents, flowEvents,
-                                                        std::move(tree));
+  explicit Parts(const TaskNeeds& given)
+      : needs(given),
+        firstTask(*needs.taskTreeProvider),
+        activeTasks(endOfContent, *needs.taskCostCalculator),
+        purchases(*needs.taskAssets, *needs.viewStack, *needs.taskCurrencyProvider,
+                  *needs.taskCostCalculator),
+        choose({*needs.taskAssets, *needs.viewStack, progression, *needs.viewFocusAnimatorController,
+                handlers, buttons, activeTasks, purchases, *needs.taskCostCalculator}),
+        initializer(*needs.flowStack, *needs.taskTreeProvider,
+                    [this](std::shared_ptr<ITaskTree> tree) {
+                      return std::make_shared<TaskFlow>(choose, *needs.playTaskFlowFactory, *needs.taskEvents,
+                                                        flowEvents, std::move(tree));
                     }),
-        activeTasksController(activeTasks, provider, taskEvents),
+        activeTasksController(activeTasks, *needs.taskTreeProvider, *needs.taskEvents),
         progressBars(
             InitializationTiming::Creation,
-            [this, &provider](ITaskProgressBar& bar) {
-              bar.SetProgress(progression.Calculate(*provider.GetTaskTree()).NormalizedProgression());
+            [this](ITaskProgressBar& bar) {
+              bar.SetProgress(
+                  progression.Calculate(*needs.taskTreeProvider->GetTaskTree()).NormalizedProgression());
             }),
         taskButtons(activeTasks, initializer, endOfContentEvents),
         activeCounts(
             InitializationTiming::EnableDisable,
             [this](IActiveTaskCountWidget& widget) { widget.RefreshUI(activeTasks.CountActiveTasks()); }),
-        affordableCounts(InitializationTiming::EnableDisable,
-                         [this, &currency](IAffordableTaskCountWidget& widget) {
-                           AffordableTaskCountWidgetProviderContext context{
-                               activeTasks.CountAffordableActiveTasks(currency.GetTaskCurrencyAmount())};
-                           countProviders.Count(context);
-                           widget.RefreshUI(context);
-                         }),
-        newTasksController(newTasks, provider, taskEvents) {
-    tokens.push_back(provider.TaskTreeChanged.add([this] { progressBars.UpdateAll(); }));
-    tokens.push_back(taskEvents.TaskCompleted.add(
+        affordableCounts(
+            InitializationTiming::EnableDisable,
+            [this](IAffordableTaskCountWidget& widget) {
+              AffordableTaskCountWidgetProviderContext context{activeTasks.CountAffordableActiveTasks(
+                  needs.taskCurrencyProvider->GetTaskCurrencyAmount())};
+              countProviders.Count(context);
+              widget.RefreshUI(context);
+            }),
+        newTasksController(newTasks, *needs.taskTreeProvider, *needs.taskEvents) {
+    tokens.push_back(needs.taskTreeProvider->TaskTreeChanged.add([this] { progressBars.UpdateAll(); }));
+    tokens.push_back(needs.taskEvents->TaskCompleted.add(
         [this](const std::string&, ITaskTree&, const std::string&) { progressBars.UpdateAll(); }));
     tokens.push_back(activeTasks.Changed.add([this] {
       activeCounts.UpdateAll();
       affordableCounts.UpdateAll();
     }));
-    tokens.push_back(currency.TaskCurrencyAmountChanged.add([this] { affordableCounts.UpdateAll(); }));
+    tokens.push_back(
+        needs.taskCurrencyProvider->TaskCurrencyAmountChanged.add([this] { affordableCounts.UpdateAll(); }));
     tokens.push_back(countProviders.Changed.add([this] { affordableCounts.UpdateAll(); }));
   }
 
+  TaskNeeds needs;
   ChooseTaskFlowHandlerRegistry handlers;
   TaskProgressionCalculator progression;
   ChooseTaskButtonFactoryRegistry buttons;
@@ -289,14 +305,8 @@ struct TaskSystem {
   ITaskEndOfContentProviderRegistry* taskEndOfContentProviderRegistry;
   ITaskEndOfContentEvents* taskEndOfContentEvents;
 
-  static TaskSystem Build(ITaskTreeProvider* taskTreeProvider, ITaskCostCalculator* taskCostCalculator,
-                          ITaskCurrencyProvider* taskCurrencyProvider,
-                          IPlayTaskFlowFactory* playTaskFlowFactory, ITaskAssets* taskAssets,
-                          IViewStack* viewStack, IViewFocusAnimatorController* viewFocusAnimatorController,
-                          IFlowStack* flowStack, ITaskEvents* taskEvents) {
-    auto parts = std::make_shared<Parts>(*taskTreeProvider, *taskCostCalculator, *taskCurrencyProvider,
-                                         *playTaskFlowFactory, *taskAssets, *viewStack,
-                                         *viewFocusAnimatorController, *flowStack, *taskEvents);
+  static TaskSystem Build(TaskNeeds needs) {
+    auto parts = std::make_shared<Parts>(needs);
     return {parts,
             &parts->flowEvents,
             &parts->handlers,
