@@ -110,6 +110,27 @@ TEST_F(Home, IsThereAgainWhenThePopUpOfALevelIsClosed) {
   EXPECT_TRUE(game->object(contentOf("Settings")));
 }
 
+// The pop-up that offers another try shows what the last one has cost.
+TEST_F(Home, ALostLifeIsSeen) {
+  startAt(12);
+  levelscreen::forgoDynamicLessons();
+  ASSERT_TRUE(isHome());
+  const std::string popUp = "PreAttemptViewCollectGoal", heart = popUp + "/Board/LostLife/Heart";
+  get<IMainLevelStarter>()->TryStartLevel();
+  ASSERT_TRUE(game->runUntil([&] { return shown(popUp) != nullptr; }));
+  EXPECT_FALSE(shown(heart)) << "nothing is lost yet";
+  ASSERT_TRUE(levelscreen::enter(*game));
+  levelscreen::board()->MovesTracker.AddMoves(-levelscreen::board()->MovesTracker.CurrentMoves());
+  ASSERT_TRUE(game->runUntil([&] { return shown("ContinueViewCollectGoal") != nullptr; }, 1200));
+  game->step(60);
+  game->tap("ContinueViewCollectGoal/Board/Close");
+  ASSERT_TRUE(game->runUntil([&] { return shown(heart) != nullptr; }, 1200));
+  auto count = [&] { return game->object(heart + "/Count")->get<engine::Text>()->text(); };
+  EXPECT_EQ(count(), "5");
+  game->step(60);
+  EXPECT_EQ(count(), "4");
+}
+
 TEST_F(Home, KeepsTheSwitchesOfTheSettings) {
   startAt(1);
   ASSERT_TRUE(isHome());
