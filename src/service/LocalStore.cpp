@@ -18,6 +18,7 @@
 #include "foundation/json/JsonSerializer.h"
 #include "foundation/runtime/DateHelper.h"
 #include "store/iap/Products.h"
+#include "ui/localization/L.h"
 
 namespace service {
 
@@ -194,10 +195,7 @@ void LocalStore::ConsumeProduct(const std::string& productId) {
 }
 
 void LocalStore::PurchaseProduct(const std::string& productId, const std::string& developerPayload) {
-  inFrame(1, [this, wanted = StorePlan::Sale{productId, developerPayload}] {
-    App::current().setPaused(true);
-    showScreen(wanted);
-  });
+  inFrame(1, [this, wanted = StorePlan::Sale{productId, developerPayload}] { showScreen(wanted); });
 }
 
 void LocalStore::showScreen(StorePlan::Sale wanted) {
@@ -221,9 +219,10 @@ void LocalStore::showScreen(StorePlan::Sale wanted) {
     cancelled_.remove();
     endScreen({wanted, buys ? "" : StorePlan::cancelled});
   };
-  clicked_ = dialog.buttonClicked.add([end](const std::string& button) { end(button == "Buy"); });
+  const std::string buy = L::Get("Buy");
+  clicked_ = dialog.buttonClicked.add([end, buy](const std::string& button) { end(button == buy); });
   cancelled_ = dialog.cancelled.add([end] { end(false); });
-  dialog.show({title, price, "Buy", "Cancel"});
+  dialog.show({title, price, buy, L::Get("Cancel")});
 }
 
 void LocalStore::endScreen(StorePlan::Screen plan) {
@@ -236,9 +235,13 @@ void LocalStore::endScreen(StorePlan::Screen plan) {
       else
         PurchaseFailedEvent("The store has not signed this purchase", 6);
     };
+  // The game may have drawn the question itself: only now it is away. On a phone, too, the answer and the way
+  // back wait for its first frame.
+  App::current().setPaused(true);
   const int back = 2;
-  if (plan.answers) inFrame(plan.framesLate ? back + *plan.framesLate : 1, std::move(answer));
+  if (plan.answers && !plan.framesLate) inFrame(back, std::move(answer));
   inFrame(back, [] { App::current().setPaused(false); });
+  if (plan.answers && plan.framesLate) inFrame(back + *plan.framesLate, std::move(answer));
 }
 
 engine::Table LocalStore::GetPurchaseHistory() {

@@ -25,7 +25,7 @@ struct StorePlan {
     Sale sale;
     std::string error;                   // nothing is sold, and this is told
     bool answers = true;                 // false: the game only gets the screen back
-    std::optional<int> framesLate = {};  // the answer comes so long after that
+    std::optional<int> framesLate = {};  // it comes after the return; 0: in the same frame. None: before it
   };
   static constexpr const char *cancelled = "response: 1:User Canceled",
                               *cancelledToo = "response: -1005:User cancelled";

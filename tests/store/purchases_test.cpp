@@ -93,7 +93,7 @@ TEST_F(Purchases, AFingerBuysCancelsAndIsRefused) {
 }
 
 // Killed in any frame of a purchase, the player has what the store has sold, and can buy the same again. The
-// game writes the player's state at most every ten seconds: in one pass it does so in each frame.
+// game writes the player's state at most every ten seconds: in the later passes it does so in each frame.
 TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
   home();
   const std::int32_t before = coins();
@@ -101,12 +101,14 @@ TEST_F(Purchases, ArePaidOutExactlyOnceWheneverTheGameEnds) {
   const Folder kept;
   int copies = 0;
   std::string last;
-  for (bool writes : {false, true}) {
+  const StorePlan::Screen passes[] = {{}, {.framesLate = 0}, {.answers = false}};
+  for (const StorePlan::Screen& pass : passes) {
     const int soldBefore = sold();
+    storePlan().screens.push_back(pass);
     game->tap("ShopView/Panel/Items/Content/Coins1");
     for (int frame = 0; frame < 90; ++frame) {
       game->step();
-      if (writes) engine::storage::saveToDisk();
+      if (&pass != passes) engine::storage::saveToDisk();
       std::string now;
       for (const char* file : {"/store.json", "/local-store.json"})
         if (engine::resources::fileExists(folder.path() + file))
@@ -140,8 +142,10 @@ TEST_F(Purchases, EndAsTheStoreEndsThem) {
     Screen screen;
     std::int32_t paid, paidAfterStart;
   } cases[] = {
-      {"no answer: the store lists it at the next start", {.answers = false}, 0, 1000},
+      {"no answer, but the store lists it", {.answers = false}, 1000, 1000},
       {"an answer just after the return", {.framesLate = 0}, 1000, 1000},
+      {"a refusal just after the return", {.error = "The card is empty", .framesLate = 0}, 0, 0},
+      {"an answer in the next frame", {.framesLate = 1}, 1000, 1000},
       {"an answer much later", {.framesLate = 30}, 1000, 1000},
       {"cancelled by its state", {.sale = {.state = service::PurchaseState::Cancelled}}, 0, 0},
       {"refunded", {.sale = {.state = service::PurchaseState::Refunded}}, 0, 0},
@@ -179,18 +183,74 @@ TEST_F(Purchases, WhatCameLateCanBeBoughtAgainAtOnce) {
   EXPECT_EQ(coins() - before, 2000);
 }
 
-// The store refuses what it has sold already; that is still paid out when it lists it.
-TEST_F(Purchases, WithoutAnAnswerOutlastFurtherAttempts) {
+// The store refuses what it has sold already; then it is asked what that was.
+TEST_F(Purchases, WithoutAnAnswerArePaidOutByTheNextAttempt) {
   home();
   openShop();
   const std::int32_t before = coins();
   storePlan().screens.push_back({.answers = false});
-  buy();
+  storePlan().failingQueries = 1;
   buy();
   EXPECT_EQ(coins(), before);
-  restart();
-  ASSERT_TRUE(isHome());
-  EXPECT_EQ(coins() - before, 1000 * sold());
+  buy();
+  EXPECT_EQ(sold(), 1);
+  EXPECT_EQ(coins() - before, 1000);
+  buy();
+  EXPECT_EQ(coins() - before, 2000);
+}
+
+// Bought on another phone, or before the game was installed anew: nobody here has written down what it was.
+TEST_F(Purchases, MadeElsewhereArePaidOutAsTheShopSellsThem) {
+  home();
+  const std::int32_t before = coins();
+  engine::storage::saveToDisk();
+  game.reset();
+  storePlan().elsewhere = {{.product = coins1}, {.product = "com.tillowby.dunmere.iap.pearls"}};
+  start();
+  for (bool isRestarted : {false, true}) {
+    if (isRestarted) restart();
+    ASSERT_TRUE(isHome());
+    game->step(30);
+    EXPECT_EQ(coins() - before, 1000);
+    const auto sold = LocalStore::read(folder.path()).sold;
+    EXPECT_TRUE(sold.at(0).consumed);
+    EXPECT_FALSE(sold.at(1).consumed) << "another version of the game may sell it";
+  }
+  openShop();
+  buy();
+  EXPECT_EQ(coins() - before, 2000);
+}
+
+// Nothing is sold that could not be kept; what was sold before the storage was full is paid out in the end.
+TEST_F(Purchases, SurviveAFullStorage) {
+  const std::string full = folder.path() + "/store.json.new";
+  home();
+  const std::int32_t before = coins();
+  openShop();
+  std::filesystem::create_directory(full);
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    game->tap("ShopView/Panel/Items/Content/Coins1");
+    game->step(90);
+    EXPECT_EQ(sold(), 0);
+  }
+  std::filesystem::remove(full);
+  buy();
+  EXPECT_EQ(coins() - before, 1000);
+
+  game->tap("ShopView/Panel/Items/Content/Coins1");
+  ASSERT_TRUE(game->runUntil([&] { return sold() == 2; }));
+  std::filesystem::create_directory(full);
+  game->step(90);
+  EXPECT_EQ(coins() - before, 2000);
+  game.reset();
+  std::filesystem::remove(full);
+  for (int i = 0; i < 2; ++i) {
+    start();
+    ASSERT_TRUE(isHome());
+    EXPECT_EQ(coins() - before, 2000);
+    engine::storage::saveToDisk();
+    game.reset();
+  }
 }
 
 // Whatever the store does, the player has in the end what it sold. GTEST_SHUFFLE=1 brings other days.

@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "engine/storage/Storage.h"
+#include "store/iap/DeferredPurchases.h"
 #include "store/iap/IAPLogger.h"
 
 namespace QuellarModules::InAppPurchase {
 
 void ConsumableQueue::Add(std::shared_ptr<IConsumable> consumable) {
+  if (!purchases_.WasPaidOut(consumable->Id())) return;
   auto same = std::ranges::find(consumables_, consumable->Id(), &IConsumable::Id);
   if (same == consumables_.end())
     consumables_.push_back(std::move(consumable));
@@ -35,10 +37,6 @@ Step ConsumableQueue::ConsumeNext(EnumeratorResult<ConsumableQueueResult> result
   }
 }
 
-ConsumableQueueProcessor::ConsumableQueueProcessor(ConsumableQueue& queue,
-                                                   Foundation::IApplicationLifeCycleEvents& lifeCycle)
-    : queue_(queue), booted_(lifeCycle.BootCompleted.add([this] { bootCompleted_ = true; })) {}
-
 void ConsumableQueueProcessor::ProcessQueue() {
   if (queue_.Count() > 0 && fiber_->IsTerminated()) fiber_->Start(Process());
 }
@@ -46,10 +44,7 @@ void ConsumableQueueProcessor::ProcessQueue() {
 Step ConsumableQueueProcessor::Process() {
   isProcessing_ = true;
   co_yield Fiber::OnExit{[this] { isProcessing_ = false; }};
-  // Purchases are paid out in the frame in which they are told, those of an earlier run at the end of the
-  // boot.
-  do co_yield nullptr;
-  while (!bootCompleted_);
+  co_yield nullptr;  // the goods come in the frame in which the purchase is told
   EnumeratorResult<ConsumableQueueResult> result;
   while (engine::storage::saveToDisk()) {
     co_yield queue_.ConsumeNext(result);

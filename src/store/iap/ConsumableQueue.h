@@ -1,12 +1,13 @@
 #pragma once
 
 #include "foundation/fibers/Fiber.h"
-#include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "store/iap/PurchaseResults.h"
 
 // The store sells a product again only once the last purchase of it was consumed. What was consumed is
 // forgotten there: so it happens only after the game has the goods on disk.
 namespace QuellarModules::InAppPurchase {
+
+class ActivePurchases;
 
 class IConsumable {
  public:
@@ -19,12 +20,15 @@ enum class ConsumableQueueResult : std::int32_t { None = 0, Consumed = 1, Failed
 
 class ConsumableQueue final {
  public:
+  explicit ConsumableQueue(const ActivePurchases& purchases) : purchases_(purchases) {}
   std::size_t Count() const { return consumables_.size(); }
-  void Add(std::shared_ptr<IConsumable> consumable);  // takes the place of an older one of the same purchase
+  // Only what was paid out. It takes the place of an older one of the same purchase.
+  void Add(std::shared_ptr<IConsumable> consumable);
   // One that fails changes places with the last.
   Step ConsumeNext(EnumeratorResult<ConsumableQueueResult> result);
 
  private:
+  const ActivePurchases& purchases_;
   std::vector<std::shared_ptr<IConsumable>> consumables_;
   bool isProcessing_ = false;
 };
@@ -32,7 +36,7 @@ class ConsumableQueue final {
 // Works the queue off until it is empty or one fails; the next run tries that one again.
 class ConsumableQueueProcessor final {
  public:
-  ConsumableQueueProcessor(ConsumableQueue& queue, Foundation::IApplicationLifeCycleEvents& lifeCycle);
+  explicit ConsumableQueueProcessor(ConsumableQueue& queue) : queue_(queue) {}
   ~ConsumableQueueProcessor() { Fiber::TerminateIfAble(fiber_); }
   bool IsProcessing() const { return isProcessing_; }
   void ProcessQueue();
@@ -42,8 +46,7 @@ class ConsumableQueueProcessor final {
 
   ConsumableQueue& queue_;
   std::shared_ptr<Fiber> fiber_ = Fiber::Create(FiberBucket::Update);
-  bool isProcessing_ = false, bootCompleted_ = false;
-  engine::ScopedToken booted_;
+  bool isProcessing_ = false;
 };
 
 // Keeps what a session has bought until the session is over.

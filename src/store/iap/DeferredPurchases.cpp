@@ -12,11 +12,12 @@ ActivePurchases::ActivePurchases()
                                                                  "CurrentActivePurchases")),
       active_(storage_->Load()) {}
 
-void ActivePurchases::Add(const std::string& identifier) {
-  if (HasActivePurchase(identifier)) return;
-  active_.Purchases.push_back(identifier);
-  storage_->Save(active_);
-  engine::storage::saveToDisk();
+bool ActivePurchases::Add(const std::string& identifier) {
+  if (!HasActivePurchase(identifier)) {
+    active_.Purchases.push_back(identifier);
+    storage_->Save(active_);
+  }
+  return engine::storage::saveToDisk();
 }
 void ActivePurchases::Remove(const std::string& identifier) {
   auto found = std::ranges::find(active_.Purchases, identifier);
@@ -60,7 +61,7 @@ DeferredPurchaseScheduler::DeferredPurchaseScheduler(const Purchaser& purchaser,
 }
 
 void DeferredPurchaseScheduler::PurchaseSucceeded(const PurchaseEventData& purchase) {
-  if (!active_.HasActivePurchase(purchase.ProductIdentifier)) return;
+  if (active_.WasPaidOut(purchase.TransactionData->Id())) return;
   reporter_.LogUnvalidatedPurchase(purchase);
   if (bootCompleted_ && !purchaser_.IsProcessing())
     DeferredPurchaseReady(purchase);

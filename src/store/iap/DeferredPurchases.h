@@ -21,16 +21,16 @@ struct CurrentActivePurchases {
 };
 }  // namespace Data
 
-// The products that the store was asked to sell and has not answered for. Only of these a purchase is paid
-// out.
+// The products that the store was asked to sell and has not answered for, and the purchases whose goods the
+// player has: each counts once, however often the store tells of it.
 class ActivePurchases final {
  public:
   ActivePurchases();
-  void Add(const std::string& identifier);  // on disk when this returns
+  bool Add(const std::string& identifier);  // whether it is on disk: only then the store may be asked
   void Remove(const std::string& identifier);
   bool HasActivePurchase(const std::string& identifier) const;
 
-  // The store may list a purchase again that it could not consume. The last few are known.
+  // The store lists a purchase until it is consumed. The last few are known.
   void RememberPaidOut(const std::string& transactionId);
   bool WasPaidOut(const std::string& transactionId) const;
 
@@ -46,7 +46,8 @@ class ActivePurchaseCompletedNotifier final {
   void NotifyAll(const InAppProduct& product, const IPurchaseResult& result);
 };
 
-// Takes what the store lists as bought and not yet consumed.
+// Takes what the store lists as bought and not yet consumed, on whatever phone: passes on what was not paid
+// out.
 class IUnhandledPurchasesNotifier {
  public:
   virtual ~IUnhandledPurchasesNotifier() = default;
@@ -57,7 +58,7 @@ class UnhandledPurchasesNotifier final : public IUnhandledPurchasesNotifier {
  public:
   explicit UnhandledPurchasesNotifier(const ActivePurchases& active) : active_(active) {}
   void Notify(const PurchaseEventData& purchase) override {
-    if (active_.HasActivePurchase(purchase.ProductIdentifier)) UnhandledPurchase(purchase);
+    if (!active_.WasPaidOut(purchase.TransactionData->Id())) UnhandledPurchase(purchase);
   }
 
  private:

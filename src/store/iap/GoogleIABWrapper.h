@@ -14,9 +14,9 @@
 //
 // The game waits for every answer **without a time-out**, under a view that takes all input:
 // - each query and each consumption gets exactly one answer, in a later frame;
-// - each purchase ends with an answer or with the game's return to the foreground, and **the answer comes
-//   first**. A return without one is a purchase that failed: told later it is consumed, and the player has
-//   paid for nothing.
+// - each purchase ends with an answer or with the game's return to the foreground, in any order: an answer
+// may
+//   also come in a later frame, or never. What the store has sold it lists until it is consumed.
 // A purchase whose signature is not the store's is told as a failed one, and left out of an inventory.
 namespace QuellarModules::InAppPurchase {
 

@@ -15,7 +15,6 @@ struct Parts {
         ViewFramework::IViewPresentation& viewPresentation, IApplicationLifeCycleEvents& lifeCycle,
         IExternalAnalytics& externalAnalytics, ISystemInfo& systemInfo)
       : user(userSettings),
-        processor(queue, lifeCycle),
         reporter(platform.AnalyticsId, analytics, products, externalAnalytics, systemInfo),
         purchaser(platform.StoreRequestFactory, reporter),
         scheduler(purchaser, platform.StoreEventListener, reporter, lifeCycle, activePurchases,
@@ -27,8 +26,9 @@ struct Parts {
     products.UpdateFromConfig(*configuration.GetConfig<IAPConfig>());
     configProductUpdater.emplace(configuration, store, products, Timeout(clock));
     initializer.Initialize();
-    FiberCtrl::Pool().Run(store.UpdateStoreProducts({}), false);
+    AskStore();
   }
+  void AskStore() { FiberCtrl::Pool().Run(store.UpdateStoreProducts({}), false); }
 
   const IQuellarDateTime clock;
   ActivePurchases activePurchases;
@@ -36,8 +36,8 @@ struct Parts {
   IUser user;
   UnhandledPurchasesNotifier unhandledPurchases{activePurchases};
   ActivePurchaseCompletedNotifier completedNotifier;
-  ConsumableQueue queue;
-  ConsumableQueueProcessor processor;
+  ConsumableQueue queue{activePurchases};
+  ConsumableQueueProcessor processor{queue};
   ConsumeOnPurchaseCompleted consumeOnCompletion{queue, processor};
   const engine::ScopedToken consume{
       completedNotifier.ActivePurchaseCompleted.add<&ConsumeOnPurchaseCompleted::OnActivePurchaseCompleted>(
@@ -59,8 +59,15 @@ struct Parts {
       unhandledPurchases.UnhandledPurchase.add<&DeferredPurchaseScheduler::PurchaseSucceeded>(&scheduler)};
   Store store;
   // What came late is consumed once the store has listed it; else it could not be bought again in this run.
-  const engine::ScopedToken late{scheduler.DeferredPurchaseReady.add(
-      [this](const PurchaseEventData&) { FiberCtrl::Pool().Run(store.UpdateStoreProducts({}), false); })};
+  const engine::ScopedToken late{
+      scheduler.DeferredPurchaseReady.add([this](const PurchaseEventData& purchase) {
+        if (activePurchases.WasPaidOut(purchase.TransactionData->Id())) AskStore();
+      })};
+  // The store may have sold all the same, or refuse what the player already owns.
+  const engine::ScopedToken failed{
+      completedNotifier.ActivePurchaseCompleted.add([this](const PurchaseEventData& purchase) {
+        if (purchase.Status == PurchaseStatus::Failed) AskStore();
+      })};
   PurchaseFlowFactory flows;
   std::optional<ConfigProductUpdater> configProductUpdater;
 };

@@ -183,6 +183,7 @@ class PlayStorePurchaseRequest final : public IStorePurchaseRequest {
                  bought.ProductId, bought.DeveloperPayload);
     Log("[IAPPlayStore::purchaseSucceededHandler] {}", Told(bought));
     receivedCallback_ = true;
+    isUnanswered_ = false;
     const bool isPurchased = bought.State == PurchaseState::Purchased;
     status_ = isPurchased ? PurchaseStatus::Succeeded : PurchaseStatus::Cancelled;
     if (isPurchased) purchase_ = bought;
@@ -194,6 +195,7 @@ class PlayStorePurchaseRequest final : public IStorePurchaseRequest {
       status_ = PurchaseStatus::Cancelled;
     error_ = text;
     receivedCallback_ = true;
+    isUnanswered_ = false;
   }
 
   IGoogleIABWrapper& billing_;

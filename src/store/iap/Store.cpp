@@ -77,21 +77,22 @@ Step Store::Purchase(InAppProductPtr product, EnumeratorResult<IPurchaseResult> 
   EnumeratorResult<IResult> ready;
   co_yield initializer_.WaitForStoreInitialization(MAX_WAIT_TIME, ready);
   if (ready.value().Succeeded) co_yield productUpdater_.EnsureStoreProductsIsReceived(MAX_WAIT_TIME, ready);
+  const std::string identifier = product->Identifier();
+  if (ready.value().Succeeded && !activePurchases_.Add(identifier)) {
+    activePurchases_.Remove(identifier);
+    ready.set({false, "The device can't keep what is bought"});
+  }
   if (!ready.value().Succeeded) {
     reporter_.LogPurchaseFailed(session.Id, *product, ready.value().Error);
     result.set({PurchaseStatus::Failed, ready.value().Error, session.Id});
     co_return;
   }
 
-  const std::string identifier = product->Identifier();
-  // An earlier attempt without an answer may have been paid for; the store then refuses this one.
-  const bool isOneUnanswered = activePurchases_.HasActivePurchase(identifier);
-  activePurchases_.Add(identifier);
   co_yield purchaser_.Purchase(session, result);
   // From here to the goods nothing waits: they reach the disk together.
   const IPurchaseResult& outcome = result;
   const bool succeeded = outcome.Status == PurchaseStatus::Succeeded;
-  if (succeeded || !(isOneUnanswered || outcome.IsUnanswered)) activePurchases_.Remove(identifier);
+  if (!outcome.IsUnanswered) activePurchases_.Remove(identifier);
   if (succeeded) activePurchases_.RememberPaidOut(outcome.TransactionData->Id());
   if (succeeded && !user_.IsPayingUser()) user_.MarkAsPayingUser();
   completedNotifier_.NotifyAll(*product, outcome);

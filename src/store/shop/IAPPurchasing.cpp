@@ -1,5 +1,7 @@
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/configuration/Configuration.h"
+#include "meta/economy/shop/Shop.h"
 #include "store/iap/DeferredPurchases.h"
 #include "store/iap/PurchaseFlow.h"
 #include "store/shop/IAPPurchase.h"
@@ -35,8 +37,12 @@ class IAPPurchaseHandler final : public IPurchaseHandler {
       co_return;
     }
     auto record = std::make_shared<SerializablePurchase>(identifier, purchase->Rewards, analyticsTag);
-    pending_.Add(record);
-    co_yield DoPurchase(product, record, result);
+    if (pending_.Add(record)) {
+      co_yield DoPurchase(product, record, result);
+    } else {
+      engine::logError("The device can't keep what is bought: nothing is sold");
+      pending_.Remove(record);
+    }
   }
 
  private:
@@ -60,18 +66,24 @@ class IAPPurchaseHandler final : public IPurchaseHandler {
   IPersistedPendingIapPurchases& pending_;
 };
 
-// Pays out what the store tells of outside a purchase.
+// Pays out what the store tells of outside a purchase: as it was written down, or as the shop offers it now
+// to who has bought it on another phone.
 class DeferredIapPurchases final : public IDeferredPurchaseObserver {
  public:
   DeferredIapPurchases(IPersistedPendingIapPurchases& pending, ICompletedDeferredPurchases& completed,
+                       Configuration::IConfigGetter<Shop::ShopConfig> shop,
                        IGameItemsDistributor& distributor,
                        Purchasing::Analytics::IAnalyticsReporter& reporter)
-      : pending_(pending), completed_(completed), distributor_(distributor), reporter_(reporter) {}
+      : pending_(pending),
+        completed_(completed),
+        shop_(shop),
+        distributor_(distributor),
+        reporter_(reporter) {}
   bool CanHandlePurchase(const PurchaseEventData& purchase) const override {
-    return pending_.Get(purchase.ProductIdentifier) != nullptr;
+    return Find(purchase.ProductIdentifier) != nullptr;
   }
   void GivePurchaseRewards(const PurchaseEventData& purchase) override {
-    const SerializablePurchasePtr record = pending_.Get(purchase.ProductIdentifier);
+    const SerializablePurchasePtr record = Find(purchase.ProductIdentifier);
     distributor_.Distribute({record->GameItems, record->AnalyticsTag});
     reporter_.LogPurchaseCompleted(IAPPurchase(record->IapIdentifier, record->GameItems),
                                    {record->AnalyticsTag, purchase.SessionId, purchase.TransactionData->Id()},
@@ -81,8 +93,19 @@ class DeferredIapPurchases final : public IDeferredPurchaseObserver {
   }
 
  private:
+  SerializablePurchasePtr Find(const std::string& identifier) const {
+    if (auto record = pending_.Get(identifier)) return record;
+    for (const Shop::ShopEntry& offer : shop_.Get()->Entries) {
+      const auto* sold = dynamic_cast<const IAPPurchase*>(offer.Purchase.get());
+      if (sold && sold->HasRewards() && sold->FullIAPIdentifier() == identifier)
+        return std::make_shared<SerializablePurchase>(identifier, sold->Rewards, "Shop");
+    }
+    return nullptr;
+  }
+
   IPersistedPendingIapPurchases& pending_;
   ICompletedDeferredPurchases& completed_;
+  Configuration::IConfigGetter<Shop::ShopConfig> shop_;
   IGameItemsDistributor& distributor_;
   Purchasing::Analytics::IAnalyticsReporter& reporter_;
 };
@@ -121,13 +144,14 @@ struct IAPPurchasingSystemBuilder {
   static IAPPurchasingSystem Build(IPurchaseHandlersRegistry* handlers, IPurchasePriceFormatter* prices,
                                    IProducts* products, IPurchaseFlowFactory* flows,
                                    IDeferredPurchaseNotifier* deferredPurchases,
+                                   Configuration::IConfigurationGetterFactory* configuration,
                                    IGameItemsDistributor* distributor,
                                    Purchasing::Analytics::IAnalyticsReporter* reporter) {
     auto pending = std::make_shared<IPersistedPendingIapPurchases>();
     auto completed = std::make_shared<ICompletedDeferredPurchases>();
     handlers->RegisterPurchaseHandler(std::make_shared<IAPPurchaseHandler>(*products, *flows, *pending));
-    deferredPurchases->Register(
-        std::make_shared<DeferredIapPurchases>(*pending, *completed, *distributor, *reporter));
+    deferredPurchases->Register(std::make_shared<DeferredIapPurchases>(
+        *pending, *completed, configuration->GetConfiguration<Shop::ShopConfig>(), *distributor, *reporter));
     prices->RegisterPriceFormatter(std::make_shared<IAPPurchasePriceFormatterSource>(*products));
     return {pending, completed};
   }

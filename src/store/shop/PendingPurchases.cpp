@@ -20,9 +20,9 @@ void PersistedPurchases::Remove(const SerializablePurchasePtr& purchase) {
   if (std::erase(stored.IapPurchases, purchase) > 0) Save();
 }
 
-void PersistedPendingDeferredIapPurchases::Add(SerializablePurchasePtr purchase) {
+bool PersistedPendingDeferredIapPurchases::Add(SerializablePurchasePtr purchase) {
   PersistedPurchases::Add(std::move(purchase));
-  engine::storage::saveToDisk();
+  return engine::storage::saveToDisk();
 }
 SerializablePurchasePtr PersistedPendingDeferredIapPurchases::Get(const std::string& iapIdentifier) const {
   auto found = std::ranges::find(stored.IapPurchases, iapIdentifier, &SerializablePurchase::IapIdentifier);

@@ -37,7 +37,7 @@ class PersistedPurchases {
 class PersistedPendingDeferredIapPurchases final : public PersistedPurchases {
  public:
   PersistedPendingDeferredIapPurchases() : PersistedPurchases("PendingIAPPurchases") {}
-  void Add(SerializablePurchasePtr purchase);                           // on disk when this returns
+  bool Add(SerializablePurchasePtr purchase);                           // whether it is on disk
   SerializablePurchasePtr Get(const std::string& iapIdentifier) const;  // the oldest one; none without
 };
 using IPersistedPendingIapPurchases = PersistedPendingDeferredIapPurchases;
