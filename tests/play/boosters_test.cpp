@@ -206,7 +206,7 @@ TEST_F(Boosters, AreIntroducedAtHome) {
   ASSERT_TRUE(game->runUntil([this] { return game->object("BoosterUnlockView") != nullptr; }));
   game->step(40);
   picture("unlocked");
-  EXPECT_EQ(owned("BoosterClearSingle"), 0);
+  EXPECT_EQ(owned("BoosterClearSingle"), 3) << "whoever closes the game here has them";
   tap("BoosterUnlockView/Board/Take");
   game->step(60);
   EXPECT_EQ(owned("BoosterClearSingle"), 3);

@@ -135,24 +135,24 @@ BoosterUnlockViewController::BoosterUnlockViewController(
 
 void BoosterUnlockViewController::OnProgressChanged() {
   BoosterDefinitionList unlocked;
-  for (const auto& definition : definitions_.GetAll())
-    if (definition->MetaData().unlockAtLevelIndex == mainProgression_.Progress() + 1)
-      unlocked.push_back(definition);
+  for (const auto& definition : definitions_.GetAll()) {
+    const IBoosterUnlockViewDatabaseEntry* entry = database_.GetEntryMatchingDefinition(*definition);
+    if (!entry || definition->MetaData().unlockAtLevelIndex != mainProgression_.Progress() + 1) continue;
+    inventory_.Add(entry->Id(), entry->AmountToGiveForFree(), FreeBoosters);
+    unlocked.push_back(definition);
+  }
   if (!unlocked.empty()) fibers_.Run(Introduce(std::move(unlocked)));
 }
 
 Step BoosterUnlockViewController::Introduce(BoosterDefinitionList unlocked) {
   for (const auto& definition : unlocked) {
-    const IBoosterUnlockViewDatabaseEntry* entry = database_.GetEntryMatchingDefinition(*definition);
-    if (!entry) continue;
     while (!dynamic_cast<Dunmere::MainScreen::MainView*>(viewStack_.TopView())) co_yield nullptr;
     IBoosterUnlockView* view = assets_->CreateBoosterUnlockView();
     const engine::Ref<engine::Object> object(view->gameObject());
     viewPresentation_.ShowView(view);
-    view->Initialize(*entry, definition->MetaData().sprite);
+    view->Initialize(*database_.GetEntryMatchingDefinition(*definition), definition->MetaData().sprite);
     while (object && !view->IsDone()) co_yield nullptr;
     if (object) viewPresentation_.CloseAndDestroyView(view, true);
-    inventory_.Add(entry->Id(), entry->AmountToGiveForFree(), FreeBoosters);
   }
 }
 

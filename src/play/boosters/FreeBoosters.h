@@ -134,7 +134,7 @@ class BoosterUnlockView final : public engine::Component, public IBoosterUnlockV
   bool isDone_ = false;
 };
 
-// Waits for the home screen, then shows each booster that may be used from now on and gives some of it.
+// Gives some of each booster that may be used from now on, and shows it once the home screen is there.
 class BoosterUnlockViewController final {
  public:
   BoosterUnlockViewController(const IBoosterDefinitions& definitions, IMainProgressionModel& mainProgression,
