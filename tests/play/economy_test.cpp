@@ -66,7 +66,9 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   tap(lives);
   tap(buyLives);
   ASSERT_TRUE(shows("ShopView"));
+  tap("ShopView/Coins");
   tap("ShopView/Panel/Close");
+  EXPECT_FALSE(shows("ShopView")) << "its counter opens no second one";
   EXPECT_TRUE(shows("OutOfLivesView"));
   EXPECT_EQ(amount("Coin"), 899);
 
@@ -89,6 +91,38 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   game->step(2);
   tap("MainView/Coins/Plus");
   EXPECT_TRUE(shows("ShopView")) << "its view was gone";
+}
+
+// One comes back while the player waits for it, in the shop or not.
+TEST_F(Economy, ALifeThatComesBackEndsTheWait) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  auto wait = [&] {
+    game->setUtc(engine::environment().utc() + engine::TimeSpan::fromSeconds(1801));
+    game->step(70);  // timers are looked at once a second
+    EXPECT_EQ(amount("Life"), 1);
+  };
+  own(0, 0);
+  tap(lives);
+  wait();
+  EXPECT_FALSE(shows("OutOfLivesView"));
+
+  own(0, 0);
+  tap(lives);
+  tap(buyLives);
+  wait();
+  EXPECT_TRUE(shows("ShopView"));
+  tap("ShopView/Panel/Close");
+  EXPECT_FALSE(shows("OutOfLivesView"));
+
+  own(0, 0);
+  tap(lives);
+  tap(buyLives);
+  wait();
+  buy("Coins1");
+  EXPECT_FALSE(shows("OutOfLivesView"));
+  EXPECT_EQ(amount("Coin"), 100) << "what was wanted is bought all the same";
+  EXPECT_EQ(amount("Life"), 5);
 }
 
 // A newer configuration comes while the game runs.

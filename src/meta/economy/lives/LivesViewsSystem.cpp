@@ -202,6 +202,9 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
     Listen(needs.accountLoginHandler->LivesRefilled, [this](LivesRefilledData refilled) {
       waitForViewFiber_->Start(ShowRefilledWhenOnTop(refilled.livesFilledUpByLoggingIn));
     });
+    Listen(needs.livesRegeneration->LifeRegenerated, [this] {
+      if (purchaseFiber_->IsTerminated()) FinishWithLives();
+    });
     Listen(view->ShouldClose(), [this] { Finish(); });
     Listen(view->FreeLivesClicked, [this](const std::string& id) { OnFreeLivesClicked(id); });
     Listen(view->BuyLivesClicked(), [this] { OnBuyLivesClicked(); });
@@ -235,13 +238,19 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
   Step Buy() {
     EnumeratorResult<PurchaseResult> result;
     co_yield purchaser_.TryBuyLives(result);
-    if (!result.value().Success) co_return;
+    if (!result.value().Success) {
+      FinishWithLives();  // one may have come back meanwhile
+      co_return;
+    }
     OutOfLivesViewData data = Collect();
     data.hasBoughtLives = true;
     data.livesFilledUp = observer_.GetLivesFilledUp();
     data.coinsExpended = observer_.GetCoinsExpended();
     view->Refresh(data);
     Finish();  // and with it this fiber
+  }
+  void FinishWithLives() {
+    if (!needs.lives->IsOutOfLives()) Finish();
   }
   Step ShowRefilledWhenOnTop(std::int32_t livesFilledUp) {
     while (!dynamic_cast<IOutOfLivesView*>(needs.viewLayerQuery->TopView())) co_yield nullptr;
