@@ -4,9 +4,11 @@
 #include "board/battles/BattleData.h"
 #include "board/levels/LevelDatabase.h"
 #include "board/rules/Goals.h"
+#include "engine/canvas/Text.h"
 #include "engine/render/Drawing.h"
 #include "engine/scene/Scene.h"
 #include "engine/storage/Storage.h"
+#include "foundation/assets/AssetModel.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "meta/economy/inventory/ClientInventory.h"
@@ -240,6 +242,11 @@ TEST_F(MainLevel, PaysByItsDifficultyAndItsPowerPieces) {
   get<IMainProgressionModelWriter>().SetProgress(0);
   start();
   ASSERT_TRUE(game.runUntil([this] { return playing(); }));
+  const auto* shown = AssetModels::Create<engine::Object>("MainLevels/MainLevelReward")
+                          ->place()
+                          ->find("Amount")
+                          ->object()
+                          ->get<engine::Text>();
   rewards.SetAmount(300);
   std::int32_t x = 0;
   for (const char* id : {"b", "b", "m", "h", "v", "s"}) {
@@ -247,6 +254,14 @@ TEST_F(MainLevel, PaysByItsDifficultyAndItsPowerPieces) {
     rewards.AddPowerPiece(*board()->Pieces.CreatePieceAt(id, {x++, 0}));
   }
   EXPECT_EQ(rewards.GetReward()->GameItemsPackage->Items.at(0).Amount, 310);
+  std::vector<int> counted{0};
+  game.runUntil([&] {
+    if (const int now = std::stoi(shown->text()); now != counted.back()) counted.push_back(now);
+    return counted.back() == 310;
+  });
+  EXPECT_GT(counted.size(), 20u) << "it counts up, however many changes came at once";
+  EXPECT_TRUE(std::ranges::is_sorted(counted));
+  EXPECT_EQ(counted.back(), 310);
 }
 
 TEST(MainLevels, GoOnWhereThePlayerStopped) {

@@ -38,17 +38,21 @@ std::string MainLevelNameWidgetController::Name() const {
 // --- the coins --------------------------------------------------------------------------------------------
 
 void MainLevelRewardWidget::SetAmount(std::int32_t amount) {
-  counting_.Run(CountUp(prevAmount_, amount));
-  prevAmount_ = amount;
+  // It changes several times in a frame: one count follows them all.
+  start_ = prevAmount_;
+  end_ = amount;
+  time_ = 0;
+  if (counting_.IsDone()) counting_.Run(CountUp());
 }
-Step MainLevelRewardWidget::CountUp(std::int32_t start, std::int32_t end) {
+Step MainLevelRewardWidget::CountUp() {
   co_yield FiberHelper::Wait(delay);
   const engine::Curve curve = amountCurve.empty() ? engine::Curve::linear(0, 0, 0.25f, 1) : amountCurve;
-  for (float time = 0;; time += engine::environment().delta) {
-    const float share = curve.evaluate(std::min(time, curve.duration()));
-    const float amount = static_cast<float>(start) + static_cast<float>(end - start) * share;
-    amountLabel->setText(std::to_string(static_cast<std::int32_t>(std::nearbyint(amount))));
-    if (time >= curve.duration()) co_return;
+  for (;; time_ += engine::environment().delta) {
+    const float share = curve.evaluate(std::min(time_, curve.duration()));
+    const float amount = static_cast<float>(start_) + static_cast<float>(end_ - start_) * share;
+    prevAmount_ = static_cast<std::int32_t>(std::nearbyint(amount));
+    amountLabel->setText(std::to_string(prevAmount_));
+    if (time_ >= curve.duration()) co_return;
     co_yield nullptr;
   }
 }

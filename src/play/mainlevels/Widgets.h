@@ -43,9 +43,11 @@ class MainLevelRewardWidget final : public engine::Component, public IMainLevelR
   engine::Curve amountCurve;
 
  private:
-  Step CountUp(std::int32_t start, std::int32_t end);
+  Step CountUp();
   FiberRunner counting_{FiberBucket::Manual};
-  std::int32_t prevAmount_ = 0;
+  std::int32_t prevAmount_ = 0;  // as it is shown
+  std::int32_t start_ = 0, end_ = 0;
+  float time_ = 0;
 };
 
 // What a level asks for, in a row of slots.
