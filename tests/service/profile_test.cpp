@@ -42,28 +42,42 @@ class ProfileTest : public HomeScreen {
 TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   startAt(2);
   ASSERT_TRUE(isHome());
+  auto& reachability = engine::device::facts().reachability;
+  const auto online = std::exchange(reachability, [] { return engine::device::Reachability::NotReachable; });
   Console().Execute("Level 10");
-  waitFor("ProfileCreateNameView");
-  tapTwice("ProfileCreateNameView/Panel/Confirm");  // grey: no name yet
-  game->type("Anna");
-  tapTwice("ProfileCreateNameView/Panel/Confirm");
-  waitFor("ProfileCreateAvatarView");
-  const engine::Place* faces = game->object("ProfileCreateAvatarView/Panel/Grid")->place();
-  ASSERT_EQ(faces->childCount(), 13);
-  faces->child(2)->object()->setName("Seal");
-  tapTwice("ProfileCreateAvatarView/Panel/Grid/Seal");
-  service.next("/profile/v1/get", {.silent = true});
-  tapTwice("ProfileCreateAvatarView/Panel/Confirm");
-  game->step(30);
-  game->tap(Game::centreOf(faces->child(1)->object()->path()));
-  EXPECT_TRUE(faces->child(2)->object()->get<Dunmere::ProfileViews::AvatarSelectorWidget>()->IsSelected())
-      << "the choice stands while the service is waited for";
-  ASSERT_TRUE(game->runUntil([&] { return account().HasValidProfile(); }, 2400));
+  game->step(60);
+  EXPECT_FALSE(game->object("ProfileCreateNameView")) << "without a connection it would ask in vain";
+  reachability = online;
+
+  const engine::Place* faces = nullptr;
+  for (bool answers : {false, true}) {
+    Console().Execute("Level 11");
+    waitFor("ProfileCreateNameView");
+    tapTwice("ProfileCreateNameView/Panel/Confirm");  // grey: no name yet
+    game->type("Anna");
+    tapTwice("ProfileCreateNameView/Panel/Confirm");
+    waitFor("ProfileCreateAvatarView");
+    faces = game->object("ProfileCreateAvatarView/Panel/Grid")->place();
+    ASSERT_EQ(faces->childCount(), 13);
+    faces->child(2)->object()->setName("Seal");
+    tapTwice("ProfileCreateAvatarView/Panel/Grid/Seal");
+    if (!answers) service.next("/profile/v1/get", {.silent = true});
+    tapTwice("ProfileCreateAvatarView/Panel/Confirm");
+    if (!answers) {
+      game->step(30);
+      game->tap(Game::centreOf(faces->child(1)->object()->path()));
+      EXPECT_TRUE(faces->child(2)->object()->get<Dunmere::ProfileViews::AvatarSelectorWidget>()->IsSelected())
+          << "the choice stands while the service is waited for";
+    }
+    ASSERT_TRUE(game->runUntil([&] { return !game->object("ProfileCreateAvatarView"); }, 2400));
+    game->step(40);
+    EXPECT_EQ(service.received("/profile/v1/create").size(), answers) << "a silent one is not asked twice";
+  }
+  ASSERT_TRUE(account().HasValidProfile());
   EXPECT_EQ(account().GetProfile()->Name(), "Anna");
   game->step(60);
   openSettings();
   EXPECT_EQ(face(), "avatar-seal");
-  EXPECT_EQ(service.received("/profile/v1/create").size(), 1u);
 
   restart();
   ASSERT_TRUE(isHome());

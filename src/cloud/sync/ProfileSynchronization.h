@@ -125,6 +125,7 @@ class IProfileAccess {
   engine::Event<> ProfileSynchronized;  // after each synchronisation, whatever came of it
   virtual bool HasValidLocalProfile() const = 0;
   virtual std::shared_ptr<IProfile> GetLocalProfile() const = 0;  // Profile::Null for none
+  virtual bool IsKnownToBeMissing() const = 0;                    // see IProfileCloud
   virtual void ClearCachedCloudProfile() = 0;
   virtual void ClearCache() = 0;
   virtual Step EnsureProfileExists(ProfileResult result) = 0;
@@ -341,6 +342,7 @@ class ProfileAccess final : public IProfileAccess {
         cloudCache_(cloudCache) {}
   bool HasValidLocalProfile() const override { return localCache_.HasValidProfile(); }
   std::shared_ptr<IProfile> GetLocalProfile() const override { return localCache_.GetProfile(); }
+  bool IsKnownToBeMissing() const override { return cloud_.IsKnownToBeMissing(); }
   void ClearCachedCloudProfile() override { cloudCache_.Clear(); }
   void ClearCache() override {
     localCache_.Clear();

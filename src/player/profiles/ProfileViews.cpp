@@ -113,7 +113,9 @@ class ProfileCreateViewController final : public IProfileCreateViewController {
     const std::shared_ptr<Avatar> avatar = selection->GetSelectedAvatar();
     co_yield AskTheService();
 
-    editProfileFiber_->Start(Update(avatar));
+    // A service that has just not answered would keep the player waiting once more.
+    if (with_.account->HasValidProfile() || with_.profileAccess->IsKnownToBeMissing())
+      editProfileFiber_->Start(Update(avatar));
     while (!editProfileFiber_->IsTerminated()) co_yield nullptr;
     Close(*with_.viewPresentation, view, object);
   }

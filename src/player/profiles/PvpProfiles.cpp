@@ -128,6 +128,7 @@ Step ProfileCreationEnforcer::Force() {
   // Not while a chest opens there.
   while (!dynamic_cast<MainScreen::MainView*>(viewStack_.TopView()) || !inputController_.InputEnabled())
     co_yield nullptr;
+  if (!connection_.IsConnected()) co_return;  // the service keeps profiles: it would ask in vain
   co_yield views_.ShowCreateView({});
   events_.InvokeProfileUpdated();
 }

@@ -174,6 +174,7 @@ class ProfileCreationEnforcer final {
   IProfileEvents& events_;
   IViewStack& viewStack_;
   const IInputController& inputController_;
+  const InternetConnectionStatus connection_;
   std::shared_ptr<Fiber> fiber_ = Fiber::Create();
 };
 
