@@ -4,6 +4,7 @@
 #include "boardview/core/Feedback.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/scene/Scene.h"
+#include "foundation/console/Console.h"
 #include "play/mainlevels/MainLevels.h"
 #include "support/HomeScreen.h"
 
@@ -158,6 +159,20 @@ TEST_F(Home, KeepsTheSwitchesOfTheSettings) {
   EXPECT_FALSE(game->object(row("Sound") + "/Switch/On")->active());
   EXPECT_TRUE(game->object(row("Sound") + "/Switch/Off")->active());
   EXPECT_TRUE(game->object(row("Music") + "/Switch/On")->active());
+}
+
+// A developer copies a player's settings from one console into another.
+TEST_F(Home, ShowsAPlayerWhoseSettingsWerePrinted) {
+  startAt(4);
+  ASSERT_TRUE(isHome());
+  auto& console = QuellarModules::RuntimeConsole::Console();
+  console.Execute("UserSettings.SettingsToString");
+  const std::string printed = game->log.back().text;
+  get<IMainProgressionModelWriter>()->SetProgress(7);
+  EXPECT_THROW(console.Execute("UserSettings.RestoreFromString " + printed), engine::ArgumentError);
+  EXPECT_EQ(get<IMainProgressionModel>()->Progress(), 7);
+  console.Execute("UserSettings.RestoreFromString '" + printed + "'");
+  EXPECT_EQ(get<IMainProgressionModel>()->Progress(), 4);
 }
 
 }  // namespace

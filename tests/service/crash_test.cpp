@@ -74,6 +74,8 @@ TEST(Crash, AnUnhandledExceptionEndsTheGameAndIsKnownAtTheNextStart) {
         show(shown);
       };
       game.exceptionsExpected = true;
+      const std::string printed = RuntimeConsole::Console().Execute("CrashReporting.GetPreferencesAsJson");
+      EXPECT_TRUE(jsonDecode(printed).isTable());
       RuntimeConsole::Console().Execute("CrashReporting.[Engine_Script_Crash]ForceCrashScriptNullReference");
       game.step(20);
       EXPECT_TRUE(engine::App::current().quitting());

@@ -175,8 +175,10 @@ void ForceCrashNative() {
 void ForceCrashScriptNullReference() {  // outside of the console, which would handle it
   engine::App::current().post([] { throw engine::NullReferenceError("A developer has asked for a crash"); });
 }
-void GetPreferencesAsJson() {
-  Log::Info(reportingCategory, [] { return NativeBridgeAndroid().GetPreferencesAsJson(); });
+std::string GetPreferencesAsJson() {
+  const std::string preferences = NativeBridgeAndroid().GetPreferencesAsJson();
+  Log::Info(reportingCategory, [&] { return preferences; });
+  return preferences;  // for whoever typed the command
 }
 CONSOLE_COMMAND("CrashReporting.[Native_Crash]ForceCrashNullPointer",
                 "Forces a crash by causing a null pointer", ForceCrashNullPointer)

@@ -429,7 +429,8 @@ void ExportUserSettings() {
 }
 
 void RestoreFromString(std::string settings) {
-  Present().Restore(settings);
+  if (!Present().Restore(settings))
+    throw engine::ArgumentError("These are no settings as SettingsToString prints them; nothing is restored");
 }
 
 void SettingsToString() {
@@ -442,7 +443,9 @@ void SettingsToString() {
 }  // namespace
 
 CONSOLE_COMMAND("UserSettings.ExportUserSettings", "Export user settings to a file", ExportUserSettings)
-CONSOLE_COMMAND("UserSettings.RestoreFromString", "Restores user settings from a string", RestoreFromString)
+CONSOLE_COMMAND("UserSettings.RestoreFromString",
+                "Restores user settings from a string: what SettingsToString prints, in single quotes",
+                RestoreFromString)
 CONSOLE_COMMAND("UserSettings.SettingsToString", "Prints user settings as a string", SettingsToString)
 
 }  // namespace Quellar
