@@ -200,6 +200,7 @@ struct Flow final : IFiberRunnable {
 };
 struct Flows final : Dunmere::IMainLevelFlowFactory {
   std::shared_ptr<IFiberRunnable> Create() override { return std::make_shared<Flow>(); }
+  std::shared_ptr<IFiberRunnable> CreateForWonLevel() override { return nullptr; }
 };
 struct Screens final : Dunmere::Controllers::IPresentationControllerStack,
                        Dunmere::Controllers::IMainViewControllerFactory {

@@ -84,7 +84,7 @@ TEST_F(BattlesOnScreen, BossesAreBeaten) {
     EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1200));
     for (const Game::Line& line : game->log)
       if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
-    game.reset();
+    reinstall();
   }
 }
 

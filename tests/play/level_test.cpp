@@ -202,8 +202,10 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   stages->Stages.push_back({std::make_shared<LevelData>(*play::document(2))});
   document->SetData(stages);
   auto* reward = container.Resolve<IMainLevelRewardModel>();
+  const auto& unpaid = *container.Resolve<Dunmere::MainLevels::UnpaidLevel>();
   Dunmere::MainLevels::MainLevelAftermathController pays(
-      *reward, *container.Resolve<Dunmere::MainLevels::IAssetModel>());
+      7, *container.Resolve<Dunmere::MainLevels::UnpaidLevel>(), *reward,
+      *container.Resolve<Dunmere::MainLevels::IAssetModel>());
   EnumeratorResult<play::LevelAttemptState> result;
   auto flow = container.Resolve<PlayLevel::IPlayLevelFlowFactory>()->Create(
       {.Level = document, .AftermathResponder = &pays}, result);
@@ -224,10 +226,15 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   auto* progress =
       visuals()->object()->getAbove<PlayLevel::PlayLevelView>()->object()->getBelow<StageWidget>();
   EXPECT_EQ(progress->secondCircleMask->offsetMax().x, 0) << "the second circle is whole";
+  EXPECT_EQ(unpaid.Number(), 0) << "one stage more";
   board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+  game.step(2);
+  EXPECT_EQ(unpaid.Number(), 7) << "won at once";
+  EXPECT_EQ(unpaid.Coins(), 800) << "with the coins of the first stage";
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
   EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
-  EXPECT_GE(reward->Amount(), 800) << "with the coins of the first stage";
+  EXPECT_GT(unpaid.Coins(), 800) << "with the moves left over";
+  EXPECT_EQ(reward->Amount(), unpaid.Coins());
 }
 
 // A piece of three layers, made of an ordinary one.

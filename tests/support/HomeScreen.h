@@ -50,6 +50,10 @@ class HomeScreen : public testing::Test {
     game.reset();
     start();
   }
+  void reinstall() {
+    game.reset();
+    Folder::copy(Folder().path(), folder.path());
+  }
   template <class T>
   T* get() {
     return Dunmere::BootStrapping::Boot::Container()->Resolve<T>();

@@ -197,10 +197,13 @@ Step Boot::StartGame(IDIInstanceLocator* built) {
   auto* stack = built->Get<Controllers::IPresentationControllerStack>();
   auto* firstTime = built->Get<IFirstTimePlayingProvider>();
   auto* mainViews = built->Get<Controllers::IMainViewControllerFactory>();
+  auto* levels = built->Get<IMainLevelFlowFactory>();
   auto controller = mainViews->Create();
+  const std::shared_ptr<IFiberRunnable> won = levels->CreateForWonLevel();
   const bool isNew = firstTime->IsFirstTimePlaying();
   if (!isNew) BootLoadingScreen::Clear();
   co_yield stack->Push(controller);
+  if (won) co_yield won->Run();
   if (!isNew) co_return;
   if (!firstTime->IsFirstTimePlaying()) {  // progress has come from another phone meanwhile
     co_yield stack->Pop(controller);
@@ -208,7 +211,7 @@ Step Boot::StartGame(IDIInstanceLocator* built) {
     co_return;
   }
   // The level's own picture takes the loading screen away.
-  std::shared_ptr<IFiberRunnable> flow = built->Get<IMainLevelFlowFactory>()->Create();
+  std::shared_ptr<IFiberRunnable> flow = levels->Create();
   co_yield flow->Run();
 }
 

@@ -23,6 +23,9 @@ class IMainLevelFlowFactory {
  public:
   virtual ~IMainLevelFlowFactory() = default;
   virtual std::shared_ptr<IFiberRunnable> Create() = 0;
+  // For a level that was won when the game ended: it counts from now on, and the flow, run at home, shows
+  // what it pays. None if there is no such level.
+  virtual std::shared_ptr<IFiberRunnable> CreateForWonLevel() = 0;
 };
 
 namespace Controllers {

@@ -59,6 +59,7 @@ class PlayLevelFlow final : public IPlayLevelFlow {
  private:
   Step RunAttempt();
   Step Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFlow> pauseFlow);
+  void TellIfWon();
   bool TryMoveToNextStage();
   bool TryEnter(std::shared_ptr<LevelData> data, LevelStageInformation information);
   template <class T>
@@ -80,7 +81,7 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   std::unique_ptr<IVisualLevelAttempt> visualAttempt_;
   std::shared_ptr<PlayFlow::IIngameBoosterController> boosterController_;
   std::shared_ptr<Fiber> attemptFiber_;
-  bool boostersApplied_ = false;
+  bool boostersApplied_ = false, isWon_ = false;
 };
 
 bool PlayLevelFlow::TryEnter(std::shared_ptr<LevelData> data, LevelStageInformation information) {
@@ -158,6 +159,7 @@ Step PlayLevelFlow::Run() {
     stage.StartAttempt();
     EnumeratorResult<bool> exits;
     while (!exits.value() && attemptFiber_->Step()) {
+      TellIfWon();
       std::unique_ptr<IPauseFlow> pauseFlow;
       // A level whose goals are reached is won, whatever its player presses meanwhile.
       if (result_.value() == LevelAttemptState::Running &&
@@ -171,11 +173,21 @@ Step PlayLevelFlow::Run() {
   } while (true);
 
   if (result_.value() != LevelAttemptState::CompletedGoals) co_return;
+  TellIfWon();  // with a last stage that can't be played
   ILevelStageAttemptRunner& runner = stages_.back()->AttemptRunner();
   if (runner.ShouldRunAftermath())
     co_yield visualAttempt_->RunAftermath(context_.AftermathResponder, context_.AftermathVisualResponder);
   co_yield runner.RunPostAftermath();
   if (context_.CompletedFlow) co_yield context_.CompletedFlow();
+}
+
+// The last stage's runner knows it first. Of a duel only the result tells.
+void PlayLevelFlow::TellIfWon() {
+  const bool hasNext = stagesData_ && currentStageIndex_ < std::ssize(stagesData_->Stages);
+  const bool isReached = stages_.back()->AttemptRunner().State == LevelAttemptState::CompletedGoals ||
+                         result_.value() == LevelAttemptState::CompletedGoals;
+  if (hasNext || !isReached || std::exchange(isWon_, true)) return;
+  if (context_.AftermathResponder) context_.AftermathResponder->LevelWon(*stages_.back());
 }
 
 // The attempt is over only when every goal piece has landed in the panel, and the last one's tick was seen.

@@ -68,8 +68,8 @@ Step MainLevelAttemptFlow::RunPreAttempt(EnumeratorResult<bool> mayStart) {
 }
 
 Step MainLevelAttemptFlow::EnterLevel() {
-  aftermathController_ =
-      std::make_unique<MainLevelAftermathController>(*services_.rewardModel, *services_.assets);
+  aftermathController_ = std::make_unique<MainLevelAftermathController>(
+      metrics_->levelNumber, *services_.unpaidLevel, *services_.rewardModel, *services_.assets);
   playFlow_ =
       services_.playLevelFlows->Create({.Level = currentLevel_.LevelData(),
                                         .AftermathResponder = aftermathController_.get(),
@@ -112,7 +112,7 @@ Step MainLevelAttemptFlow::End() {
       co_return;
     case LevelAttemptState::CompletedGoals:
       SetResult(LevelSessionResult::Won);
-      services_.levels->IncrementToNextLevel();
+      services_.unpaidLevel->CountAsWon();
       break;
     case LevelAttemptState::Quitted:
       SetResult(LevelSessionResult::Abandoned);

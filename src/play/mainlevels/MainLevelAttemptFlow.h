@@ -35,6 +35,7 @@ struct MainLevelsNeeds {
   IMainLevelProvider* levels;
   IAssetModel* assets;
   IMainLevelRewardModel* rewardModel;
+  UnpaidLevel* unpaidLevel;
   LevelSessions::ILevelSessionFactory* sessions;
   IViewStack* viewStack;
   IFullScreenStack* fullScreenStack;

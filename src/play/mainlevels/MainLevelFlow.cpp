@@ -6,18 +6,23 @@ namespace Dunmere::MainLevels {
 
 namespace {
 
-// For as long as the flow's fiber is in it, however it ends.
-class Running final {
- public:
-  explicit Running(std::shared_ptr<int> flows) : flows_(std::move(flows)) { ++*flows_; }
-  ~Running() { --*flows_; }
-  Running(const Running&) = delete;
-
- private:
-  std::shared_ptr<int> flows_;
-};
+// An error in a level ends the level, not the flow: whoever waits for it gets the screen back.
+Step RunAndTellFailure(Step step, EnumeratorResult<bool> failed) {
+  EnumeratorResult<std::exception_ptr> error;
+  co_yield FiberHelper::RunAndCatch(std::move(step), error);
+  if (!error.value()) co_return;
+  failed.set(true);
+  engine::logError("The level ends early: " + engine::describe(error));
+}
 
 }  // namespace
+
+Step WonLevelFlow::Run() {
+  services_.unpaidLevel->CountAsWon();
+  services_.rewardModel->SetAmount(services_.unpaidLevel->Coins());
+  auto chestFlow = services_.chests->CreateFlow(services_.rewardModel->GetReward());
+  co_yield RunAndTellFailure(chestFlow->Run(), {});
+}
 
 Step MainLevelFlow::Run() {
   const Running running(services_.running);
@@ -25,6 +30,8 @@ Step MainLevelFlow::Run() {
   while (BoardEngine::LevelAsset* level = services_.levels->TryGetCurrentLevel()) {
     attempt_ = std::make_shared<MainLevelAttemptFlow>(
         services_, *level, lastFailedAttempt_ ? lastFailedAttempt_->PlayLevelFlow() : nullptr);
+    std::int32_t number;
+    services_.levels->TryGetLevelNumber(number);
     SessionResultHolder holder;
     EnumeratorResult<bool> failed;
     co_yield RunAndTellFailure(RunSession(holder), failed);
@@ -32,9 +39,10 @@ Step MainLevelFlow::Run() {
     const LevelSessionResult result =
         holder.value() ? holder.value()->SessionResult() : LevelSessionResult::Invalid;
 
-    if (result == LevelSessionResult::Won) {
-      auto chestFlow = services_.chests->CreateFlow(services_.rewardModel->GetReward());
-      co_yield RunAndTellFailure(chestFlow->Run(), {});
+    // It is won even if what follows has failed.
+    if (services_.unpaidLevel->Number() == number) {
+      WonLevelFlow pays(services_);
+      co_yield pays.Run();
       break;
     }
     if (failed) break;
@@ -52,15 +60,6 @@ Step MainLevelFlow::Run() {
 Step MainLevelFlow::RunSession(SessionResultHolder result) {
   auto runner = services_.sessions->CreateRunner(attempt_);
   co_yield runner->Run(result);
-}
-
-// An error in a level ends the level, not the flow: whoever waits for it gets the screen back.
-Step MainLevelFlow::RunAndTellFailure(Step step, EnumeratorResult<bool> failed) {
-  EnumeratorResult<std::exception_ptr> error;
-  co_yield FiberHelper::RunAndCatch(std::move(step), error);
-  if (!error.value()) co_return;
-  failed.set(true);
-  engine::logError("The level ends early: " + engine::describe(error));
 }
 
 }  // namespace Dunmere::MainLevels

@@ -49,15 +49,24 @@ std::shared_ptr<RewardPackage> MainLevelRewardModel::GetReward() const {
   return reward;
 }
 
+void MainLevelAftermathController::LevelWon(play::ILevelStage& lastStage) {
+  owed_ = unpaidLevel_.Coins();
+  Count(lastStage);
+  unpaidLevel_.Set(levelNumber_, rewardModel_.Amount());
+  amountChanged_ = rewardModel_.AmountChanged.add([this] {
+    if (unpaidLevel_.Number() == levelNumber_) unpaidLevel_.Set(levelNumber_, rewardModel_.Amount());
+  });
+}
+
 // The coins of a battle's targets are paid too; the last shots may still be under way.
-void MainLevelAftermathController::AftermathStarted(play::IAftermath&, play::ILevelStage& levelStage) {
-  rewardModel_.Reset(*levelStage.Data());
+void MainLevelAftermathController::Count(play::ILevelStage& lastStage) {
+  rewardModel_.Reset(*lastStage.Data());
   auto add = [this](std::int32_t coins) { rewardModel_.SetAmount(rewardModel_.Amount() + coins); };
-  add(levelStage.StageInformation().EarlierBonusReward);
-  auto* bonus = levelStage.GameBoard().GetSystem<DunmereGameBoard::BonusRewardProviderSystem>();
+  add(owed_ + lastStage.StageInformation().EarlierBonusReward);
+  auto* bonus = lastStage.GameBoard().GetSystem<DunmereGameBoard::BonusRewardProviderSystem>();
   if (!bonus) return;
   add(bonus->RewardAmount);
-  bonus->RewardAdded.add(add);
+  bonusAdded_ = bonus->RewardAdded.add(add);
 }
 
 class MainLevelRewardFlowFactory::Flow final : public IMainLevelRewardFlow {

@@ -2,6 +2,7 @@
 
 #include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgression.h"
+#include "play/mainlevels/UnpaidLevel.h"
 #include "play/stages/Aftermath.h"
 
 // The coins that a won main level pays.
@@ -47,13 +48,16 @@ class MainLevelRewardModel final : public IMainLevelRewardModel {
   std::int32_t amount_ = 0;
 };
 
-// Between one attempt's aftermath and the reward.
+// Between one attempt's end and the reward. From the moment in which the level is won its coins are safe, and
+// those that are still added.
 class MainLevelAftermathController final : public play::IAftermathResponder,
                                            public play::IAftermathVisualResponder {
  public:
-  MainLevelAftermathController(IMainLevelRewardModel& rewardModel, IAssetModel& assets)
-      : rewardModel_(rewardModel), assets_(assets) {}
-  void AftermathStarted(play::IAftermath& aftermath, play::ILevelStage& levelStage) override;
+  MainLevelAftermathController(std::int32_t levelNumber, UnpaidLevel& unpaidLevel,
+                               IMainLevelRewardModel& rewardModel, IAssetModel& assets)
+      : levelNumber_(levelNumber), unpaidLevel_(unpaidLevel), rewardModel_(rewardModel), assets_(assets) {}
+  void LevelWon(play::ILevelStage& lastStage) override;
+  void AftermathStarted(play::IAftermath&, play::ILevelStage& lastStage) override { Count(lastStage); }
   void PowerPieceDetonated(BoardEngine::Piece* powerPiece) override {
     rewardModel_.AddPowerPiece(*powerPiece);
   }
@@ -64,8 +68,14 @@ class MainLevelAftermathController final : public play::IAftermathResponder,
   Step CleanUp() { co_return; }
 
  private:
+  void Count(play::ILevelStage& lastStage);
+
+  const std::int32_t levelNumber_;
+  std::int32_t owed_ = 0;  // for an earlier level; as a rule nothing
+  UnpaidLevel& unpaidLevel_;
   IMainLevelRewardModel& rewardModel_;
   IAssetModel& assets_;
+  engine::ScopedToken bonusAdded_, amountChanged_;
 };
 
 class MainLevelRewardFlowFactory final : public IMainLevelRewardFlowFactory {

@@ -36,6 +36,11 @@ class MainLevelFlowFactory final : public IMainLevelFlowFactory {
  public:
   explicit MainLevelFlowFactory(const MainLevelServices& services) : services_(services) {}
   std::shared_ptr<IFiberRunnable> Create() override { return std::make_shared<MainLevelFlow>(services_); }
+  std::shared_ptr<IFiberRunnable> CreateForWonLevel() override {
+    if (services_.unpaidLevel->Number() == 0) return nullptr;
+    services_.unpaidLevel->CountAsWon();
+    return std::make_shared<WonLevelFlow>(services_);
+  }
 
  private:
   MainLevelServices services_;

@@ -48,6 +48,7 @@ class IAftermath {
 };
 class IAftermathResponder {
  public:
+  virtual void LevelWon(ILevelStage& lastStage) = 0;  // at once, seconds before its aftermath
   virtual void AftermathStarted(IAftermath& aftermath, ILevelStage& levelStage) = 0;
   virtual void PowerPieceDetonated(Piece* powerPiece) = 0;
 

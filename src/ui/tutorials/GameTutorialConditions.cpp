@@ -1,5 +1,6 @@
 #include "foundation/composition/Producer.h"
 #include "meta/economy/chests/Chests.h"
+#include "meta/world/tasks/Tasks.h"
 #include "play/boosters/FreeBoosters.h"
 #include "play/mainlevels/MainProgression.h"
 #include "ui/tutorials/ViewTutorials.h"
@@ -9,15 +10,21 @@ namespace Dunmere::Tutorials {
 
 using namespace QuellarModules::ViewTutorials;
 using PlayFlow::IPreGameBoostersTutorialProgressionRequiredGetter;
+using QuellarModules::Tasks::ITaskTreeProvider;
 
-// The player has won the first level: there is something to tell about the town.
+// The player has won the first level: there is something to tell about the town. Who has found its first task
+// by himself needs no lesson, and the next task has a price.
 class ChestProgressionTutorialCondition final : public ITutorialCondition {
  public:
-  explicit ChestProgressionTutorialCondition(const IChestsModel& chestsModel) : chestsModel_(chestsModel) {}
-  bool CanRun() const override { return chestsModel_.ChestProgression() == 2; }
+  ChestProgressionTutorialCondition(const IChestsModel& chestsModel, ITaskTreeProvider& tasks)
+      : chestsModel_(chestsModel), tasks_(tasks) {}
+  bool CanRun() const override {
+    return chestsModel_.ChestProgression() == 2 && tasks_.GetTaskTree()->GetCompletedTasks().empty();
+  }
 
  private:
   const IChestsModel& chestsModel_;
+  ITaskTreeProvider& tasks_;
 };
 TYPE(ChestProgressionTutorialCondition, TutorialConditionIdAttribute{"Dunmere/ChestProgression"})
 
@@ -59,9 +66,10 @@ class TutorialsConditionsSystem final {
   TutorialsConditionsSystem(ITutorialConditionRegistry* conditions, ITutorials* tutorials,
                             IChestsModel* chests, IChestFlowEvents* chestFlowEvents,
                             IMainProgressionModel* mainProgression,
-                            IPreGameBoostersTutorialProgressionRequiredGetter* progressionRequired)
+                            IPreGameBoostersTutorialProgressionRequiredGetter* progressionRequired,
+                            ITaskTreeProvider* tasks)
       : next_(std::make_unique<TutorialDatabase>(), *tutorials) {
-    conditions->AddCondition(std::make_shared<ChestProgressionTutorialCondition>(*chests));
+    conditions->AddCondition(std::make_shared<ChestProgressionTutorialCondition>(*chests, *tasks));
     conditions->AddCondition(
         std::make_shared<PreGameBoostersTutorialCondition>(*mainProgression, *progressionRequired));
     // No view comes then.
@@ -73,6 +81,6 @@ class TutorialsConditionsSystem final {
   engine::ScopedToken chestEnded_;
 };
 SERVICE(TutorialsConditionsSystem, ITutorialConditionRegistry, ITutorials, IChestsModel, IChestFlowEvents,
-        IMainProgressionModel, IPreGameBoostersTutorialProgressionRequiredGetter)
+        IMainProgressionModel, IPreGameBoostersTutorialProgressionRequiredGetter, ITaskTreeProvider)
 
 }  // namespace Dunmere::Tutorials

@@ -5,6 +5,7 @@
 #include "foundation/fibers/FiberHelper.h"
 #include "meta/economy/chests/ChestViews.h"
 #include "meta/economy/chests/ChestsModel.h"
+#include "play/mainlevels/UnpaidLevel.h"
 #include "player/settings/UserSettings.h"
 #include "ui/views/CanvasViews.h"
 
@@ -137,7 +138,7 @@ class VisualChestInstantiatorController final : public ComponentLifecycleHandler
 struct Services {
   IMainLevelRewardFlowFactory& mainLevelRewardFlowFactory;
   IChestsModel& chestsModel;
-  IMainProgressionModel& mainProgressionModel;
+  MainLevels::UnpaidLevel& unpaidLevel;
   IGameItemsDistributor& gameItemsDistributor;
   IChestAnimationController& chestAnimationController;
   ChestProgressionWidgetController& chestProgressionWidgetController;
@@ -158,11 +159,11 @@ class ChestFlow final : public IFlow {
     const auto running = std::make_shared<char>();
     services_.running = running;
     StandAtWonLevel();
-    auto levelReward = Give(levelRewards_, nullptr, "Level Completed");
     auto chest = services_.chestsModel.Chest();
-    const ChestReward* found =
-        chest ? chest->TryGetRewardFromProgression(services_.mainProgressionModel.Progress()) : nullptr;
+    const ChestReward* found = chest ? chest->TryGetRewardFromProgression(wonLevel_) : nullptr;
     if (!found) {
+      auto levelReward = Give(levelRewards_, nullptr, "Level Completed");
+      services_.unpaidLevel.Clear();
       std::vector<Step> both;
       both.push_back(levelReward->Run());
       both.push_back(AdvanceChestProgression());
@@ -176,19 +177,21 @@ class ChestFlow final : public IFlow {
     co_yield Fiber::OnExit{[waiting] {
       if (waiting && !waiting->active()) engine::destroy(waiting.get());
     }};
+    auto levelReward = Give(levelRewards_, nullptr, "Level Completed");
     auto chestReward = Give(reward.Reward, view, "ChestRewards");
+    services_.unpaidLevel.Clear();
     co_yield levelReward->Run();
     if (reward.IsLastReward) co_yield OpenChest();
     waiting->setActive(true);
     co_yield chestReward->Run();
-    co_yield AdvanceChestProgression();
+    co_yield WithoutInput(AdvanceChestProgression());
   }
 
  private:
   // Progress from another phone may have come since the last level.
   void StandAtWonLevel() {
-    const std::int32_t won = services_.mainProgressionModel.Progress();
-    if (services_.chestsModel.ChestProgression() != won) services_.chestsModel.SetProgression(won);
+    if (services_.chestsModel.ChestProgression() != wonLevel_)
+      services_.chestsModel.SetProgression(wonLevel_);
   }
 
   std::shared_ptr<IFlow> Give(std::shared_ptr<RewardPackage> reward, IMainLevelRewardView* view,
@@ -207,10 +210,14 @@ class ChestFlow final : public IFlow {
         services_.mainLevelRewardFlowFactory.Create(nothing, services_.assetModel.CreateChestKeyRewardView());
     co_yield key->Run();
     services_.chestAnimationController.ChestOpened();
-    // No view stands above the home screen meanwhile.
+    co_yield WithoutInput(FiberHelper::Wait(83.f / 24));
+  }
+
+  // While no view stands above the home screen, which would take presses that lead nowhere yet.
+  Step WithoutInput(Step step) {
     services_.inputController.SetInputEnabled(false);
     co_yield Fiber::OnExit{[input = &services_.inputController] { input->SetInputEnabled(true); }};
-    co_yield FiberHelper::Wait(83.f / 24);
+    co_yield std::move(step);
   }
 
   Step AdvanceChestProgression() {
@@ -236,6 +243,7 @@ class ChestFlow final : public IFlow {
 
   Services& services_;
   std::shared_ptr<RewardPackage> levelRewards_;
+  const std::int32_t wonLevel_ = services_.unpaidLevel.Number();
 };
 
 class ChestFlowFactory final : public IChestFlowFactory {
@@ -254,14 +262,16 @@ struct Parts {
   Parts(IMainProgressionModel& progression,
         QuellarModules::Configuration::IConfigGetter<ChestRewardsConfig> config,
         IChestRewardIconProvider& icons, IMainLevelRewardFlowFactory& rewardFlows,
-        IGameItemsDistributor& distributor, IInputController& input, IUserSettings& settings)
+        IGameItemsDistributor& distributor, IInputController& input, IUserSettings& settings,
+        MainLevels::UnpaidLevel& unpaidLevel)
       : definitions([config] { return config.Get(); }),
         retriever(definitions, icons),
         model(progression, retriever),
-        flows({rewardFlows, model, progression, distributor, animations, widgets, assets, events, input}) {
-    // The chest that is being opened stays until its flow moves the track on.
-    synced = settings.SettingsSynced.add([this] {
-      if (!flows.IsRunning()) model.SyncProgression();
+        flows({rewardFlows, model, unpaidLevel, distributor, animations, widgets, assets, events, input}) {
+    // The track stays at a won level until its flow moves it on.
+    if (unpaidLevel.Number() > 0) model.SetProgression(unpaidLevel.Number());
+    synced = settings.SettingsSynced.add([this, &unpaidLevel] {
+      if (!flows.IsRunning() && unpaidLevel.Number() == 0) model.SyncProgression();
     });
   }
 
@@ -291,10 +301,10 @@ struct ChestsSystem {
                             IChestRewardIconProvider* icons, IMainLevelRewardFlowFactory* rewardFlows,
                             IGameItemsDistributor* distributor,
                             QuellarModules::CanvasViews::IInputController* inputController,
-                            IUserSettings* userSettings) {
-    auto parts =
-        std::make_shared<Parts>(*mainProgression, configuration->GetConfiguration<ChestRewardsConfig>(),
-                                *icons, *rewardFlows, *distributor, *inputController, *userSettings);
+                            IUserSettings* userSettings, MainLevels::UnpaidLevel* unpaidLevel) {
+    auto parts = std::make_shared<Parts>(
+        *mainProgression, configuration->GetConfiguration<ChestRewardsConfig>(), *icons, *rewardFlows,
+        *distributor, *inputController, *userSettings, *unpaidLevel);
     return {parts, &parts->model, &parts->flows, &parts->events};
   }
 };
