@@ -19,7 +19,7 @@ constexpr const char* usage =
     "  --seconds N        of game time, then quit\n"
     "  --picture FILE     written at the end, as PNG\n"
     "  --scene NAME       to start with\n"
-    "  --level N          straight into that level\n"
+    "  --level N          straight into that level, as a new player\n"
     "  --seed N           of everything random\n"
     "  --content FOLDER   the baked assets\n"
     "  --storage FOLDER   what is kept between runs\n"

@@ -9,6 +9,7 @@
 #include "engine/core/Workers.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
+#include "engine/storage/Storage.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
 
@@ -172,6 +173,32 @@ TEST(App, TellsAFailureByItsExitCode) {
   app.quit(1);
   EXPECT_EQ(app.run(), 1);
   app.reset();
+}
+
+// It sets the player to that level, which must not happen to a game that somebody plays.
+TEST(App, ALevelAskedForIsPlayedOnAStoreOfItsOwn) {
+  Folder folder;
+  folder.write("resources/a.txt", "a");
+  setenv("SDL_VIDEODRIVER", "offscreen", 1);
+  setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
+  App& app = App::current();
+  LogCatcher log;
+  const std::string players = folder.path() + "/dunmere", named = folder.path() + "/named";
+  for (const auto& [level, storage, expected] :
+       {std::tuple(0, "", players), {3, "", ""}, {3, named.c_str(), named}}) {
+    App::Options options;
+    options.content = folder.path();
+    options.level = level;
+    options.storage = storage;
+    app.start(options);
+    if (!expected.empty())
+      EXPECT_EQ(storage::persistentFolder(), expected);
+    else
+      EXPECT_NE(storage::persistentFolder(), players);
+    app.reset();
+  }
+  unsetenv("SDL_VIDEODRIVER");
+  unsetenv("XDG_DATA_HOME");
 }
 
 }  // namespace

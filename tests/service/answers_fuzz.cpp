@@ -4,6 +4,7 @@
 #include "engine/core/App.h"
 #include "engine/core/Workers.h"
 #include "foundation/boot/Boot.h"
+#include "foundation/boot/Constants.h"
 #include "foundation/composition/Container.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "player/account/Account.h"
@@ -96,6 +97,7 @@ std::string startingDocument(unsigned) {
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
   engine::App::current().start({.offscreen = true});
   engine::environment().log = [](auto, auto, auto) {};
+  Constants::CLOUD_URL = "http://127.0.0.1:1";  // else a service works in threads while the target ends
   game = new DIContainer;
   Dunmere::BootStrapping::Boot::Configure(*game);
   game->Configuration.ForAll().WhenInjecting<ICloudRequestRunner>().UseObject(&answer);

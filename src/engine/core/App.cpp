@@ -132,9 +132,11 @@ void App::loadScene() {
   }
 }
 
-// Without a window each run starts as a new player's, so that it goes the same way every time.
+// Without a window each run starts as a new player's, so that it goes the same way every time. One that sets
+// the player to a level must not do that to a game that somebody plays.
 void App::openStorage() {
-  if (!options_.offscreen || !options_.storage.empty()) return storage::open(options_.storage);
+  const bool own = options_.offscreen || options_.level > 0;
+  if (!own || !options_.storage.empty()) return storage::open(options_.storage);
   std::string name = (std::filesystem::temp_directory_path() / "dunmere-XXXXXX").string();
   if (!mkdtemp(name.data())) throw InputOutputError(name + ": can't be made");
   ownStorage_ = name;

@@ -39,7 +39,7 @@ class App {
     std::uint64_t seed = 0;  // 0: from the clock, or 1 without a window
     std::string content;     // the folder with `resources` and `streaming`; empty: found by itself
     std::string storage;     // where the player's data lie; empty: the user's folder for such data, or a new
-                             // one without a window
+                             // one without a window and for a level
   };
 
   static App& current();
