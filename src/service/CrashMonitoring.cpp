@@ -12,6 +12,7 @@
 #include "engine/storage/Storage.h"
 #include "engine/types/JsonText.h"
 #include "engine/types/Types.h"
+#include "foundation/prefs/QuellarPlayerPrefs.h"
 #include "service/OutsideServices.h"
 
 namespace service {
@@ -88,7 +89,7 @@ TYPE(LocalCrashMonitoring)
 class CrashReporting final : public engine::device::Plugin {
  public:
   engine::Value call(std::string_view method, const engine::List&) override {
-    if (method == "getPreferencesAsJson") return engine::writeJson(engine::storage::exportAll());
+    if (method == "getPreferencesAsJson") return engine::writeJson(QuellarPlayerPrefs::ExportAll());
     if (method == "forceCrashNullPointer") writeToNothing();
     if (method == "forceCrashThrowException") throwPastEverybody();
     if (method == "forceCrashRaiseException") raise(SIGFPE);

@@ -53,8 +53,44 @@ TEST(Storage, IsNeverBrokenByAKill) {
   }
 }
 
-TEST(Storage, LosesOfADamagedFileNoMoreThanWhatIsDamaged) {
-  const std::string before = R"({"a": "1", "b": "1", "n": {"i": 1}})";
+// Every bit of it once. What was stored last, or what stood there before: never anything else.
+TEST(Storage, NoChangedCharacterCostsMoreThanTheLastSave) {
+  Folder folder;
+  storage::open(folder.path());
+  for (int level : {49, 50}) {
+    storage::setText("secret", "0123");
+    storage::setText("2182edbe", "{\"level\":" + std::to_string(level) + "}é");
+    storage::setInt("n", level);
+    storage::setFloat("f", 0.1f);
+    ASSERT_TRUE(storage::saveToDisk());
+  }
+  storage::open(folder.path());
+  const Value newest = storage::exportAll();
+  EXPECT_EQ(newest.asTable()->size(), 4u);
+  const std::string stored = resources::readFile(folder.path() + "/store.json");
+  std::filesystem::remove(folder.path() + "/store.json");
+  storage::open(folder.path());
+  const Value before = storage::exportAll();
+  EXPECT_EQ(before["n"].number(), 49);
+  int told = 0;
+  for (std::size_t bit = 0; bit < stored.size() * 8; ++bit) {
+    std::string damaged = stored;
+    damaged[bit / 8] = static_cast<char>(damaged[bit / 8] ^ 1 << bit % 8);
+    folder.write("store.json", damaged);
+    LogCatcher log;
+    storage::open(folder.path());
+    const Value now = storage::exportAll();
+    const int errors = log.count(LogType::Error);
+    EXPECT_TRUE(errors == 1 ? now == before : errors == 0 && now == newest) << damaged;
+    told += errors;
+    std::filesystem::remove(folder.path() + "/store.json.broken");
+  }
+  EXPECT_GT(told, static_cast<int>(stored.size()) * 7);
+}
+
+TEST(Storage, WhenBothVersionsAreDamagedEachEntryLosesOnlyItself) {
+  const std::string sound = R"({"a": "1", "b": "1", "n": {"i": 1}})",
+                    damaged = "{\n \"a\": \"1\",\n \"b\": \"1\",\n \"n\": {\n  \"i\": 1\n }\n";
   const struct {
     const char *newest, *expected;
   } cases[] = {
@@ -62,7 +98,8 @@ TEST(Storage, LosesOfADamagedFileNoMoreThanWhatIsDamaged) {
       {"{\n \"a\": \"2\",\n \"b\": [],\n \"n\": {\n  \"i\": 2\n }\n}", "212"},
       {"{\n \"a\": \"2\",\n \"b\": \"2,\n \"n\": {\n  \"i\": 2\n }\n}", "212"},
       {"{\n \"a\": \"2\",\n \"b\": \"{1\"}, [2}\",\n \"n\": {\n  \"i\": 2\n }\n}", "212"},
-      {"{\n \"a\": \"2\",\n \"#####,\n \"n\": {\n  \"i\": 2\n }\n}", "212"},
+      {"{\n \"a\": \"2\",\n \"#####,\n \"n\": {\n  \"i\": 2\n },\n \"digest\": \"0\"\n}", "212"},
+      {"{\n \"a\": \"2\",\n \"n\": {\n  \"i\": 2\n },\n \"digest\": \"0\"\n}", "212"},
       {"{\n \"a\": \"2\",\n \"b\": \"2\",\n \"n\": {\n  \"i\": ", "111"},
       {"[]", "111"},
       {"", "111"},
@@ -73,15 +110,18 @@ TEST(Storage, LosesOfADamagedFileNoMoreThanWhatIsDamaged) {
       LogCatcher log;
       storage::open(folder.path());
       EXPECT_EQ(log.count(LogType::Error), 1) << newest;
+      EXPECT_FALSE(storage::has("digest"));
       return storage::getText("a", "-") + storage::getText("b", "-") + std::to_string(storage::getInt("n"));
     };
     folder.write("store.json", newest);
     std::string alone = read();
     EXPECT_EQ(alone, expected[0] == '2' ? "2-2" : newest[0] == '{' ? "220" : "--0") << newest;
-    folder.write("store.before.json", before);
-    folder.write("store.json", newest);
-    EXPECT_EQ(read(), expected) << newest;
-    for (const char* aside : {"/store.json.broken", "/store.json.broken2"})
+    for (const std::string& before : {sound, damaged}) {
+      folder.write("store.before.json", before);
+      folder.write("store.json", newest);
+      EXPECT_EQ(read(), before == sound ? "111" : expected) << newest;
+    }
+    for (const char* aside : {"/store.json.broken", "/store.json.broken2", "/store.json.broken3"})
       EXPECT_EQ(resources::readFile(folder.path() + aside), newest);
     EXPECT_TRUE(storage::saveToDisk());
     storage::open(folder.path());

@@ -288,21 +288,24 @@ TEST_F(BootTest, ASignedTextThatWasChangedReadsAsItsDefault) {
   EXPECT_EQ(log->count(engine::LogType::Exception), 0);
 }
 
+// Also in a store as older games have left it, without a digest.
 TEST_F(BootTest, ADamagedTextIsWhatItWasBefore) {
   start();
   PlayerPrefsSignedString text("Domain", "Key");
-  text.Save("hello");
-  engine::storage::saveToDisk();
-  text.Save("hello again");
-  engine::storage::saveToDisk();
-  const std::string file = folder.path() + "/store/store.json";
-  std::string stored = engine::resources::readFile(file);
-  stored[stored.find("again")] = 'A';
-  folder.write("store/store.json", stored);
-  restart();
-  EXPECT_EQ(text.Load(), "hello");
-  restart();
-  EXPECT_EQ(text.Load(), "hello");
+  for (bool hasDigest : {true, false}) {
+    text.Save("hello");
+    engine::storage::saveToDisk();
+    text.Save("hello again");
+    engine::storage::saveToDisk();
+    std::string stored = engine::resources::readFile(folder.path() + "/store/store.json");
+    stored[stored.find("again")] = 'A';
+    if (!hasDigest) stored = stored.substr(0, stored.rfind(",\n")) + "\n}";
+    folder.write("store/store.json", stored);
+    for (int start = 0; start < 2; ++start) {
+      restart();
+      EXPECT_EQ(text.Load(), "hello") << hasDigest;
+    }
+  }
 }
 
 TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
@@ -319,19 +322,33 @@ TEST_F(BootTest, NoEntryIsLostForWantOfTheSecretThatSignedIt) {
   start();
   PlayerPrefsSignedString text("Domain", "Key"), other("Domain", "Other");
   text.Save("hello");
-  Constants::SHARED_GAME_SECRET.clear();
+  // It waits for a build that has the secret.
+  const std::string ofTheBuild = std::exchange(Constants::SHARED_GAME_SECRET, "");
   restart();
-  EXPECT_EQ(text.Load(), "hello") << "the installation keeps to its secret";
-
-  // A store whose secret went missing: the entry waits for it.
-  engine::storage::erase("secret");
   other.Save("new");
-  EXPECT_EQ(text.Load(), "");
-  restart();
-  EXPECT_EQ(text.Load(), "");
-  EXPECT_EQ(other.Load(), "new");
-  Constants::SHARED_GAME_SECRET = "01234567-89ab-cdef-0123-456789abcdef";
+  for (int start = 0; start < 2; ++start) {
+    EXPECT_EQ(text.Load(), "");
+    EXPECT_EQ(other.Load(), "new");
+    restart();
+  }
+  Constants::SHARED_GAME_SECRET = ofTheBuild;
   EXPECT_EQ(text.Load(), "hello");
+  EXPECT_EQ(other.Load(), "new");
+}
+
+// It signs all requests, and the store leaves the phone with every report of a crash.
+TEST_F(BootTest, TheBuildsSecretIsNeverStored) {
+  start();
+  PlayerPrefsSignedString text("Domain", "Key");
+  text.Save("hello");
+  EXPECT_FALSE(engine::storage::has("secret"));
+  engine::storage::setText("secret", Constants::SHARED_GAME_SECRET);  // as older games have done
+  restart();
+  EXPECT_EQ(text.Load(), "hello");
+  text.Save("hello again");
+  EXPECT_FALSE(engine::storage::has("secret"));
+  restart();
+  EXPECT_EQ(text.Load(), "hello again");
 }
 
 TEST_F(BootTest, TheStoreIsWrittenAtOnceThenOnceInTenSeconds) {

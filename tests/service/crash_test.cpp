@@ -85,7 +85,10 @@ TEST(Crash, AnUnhandledExceptionEndsTheGameAndIsKnownAtTheNextStart) {
   }
   const std::string text = service.collected().attachments.begin()->second.text();
   EXPECT_EQ(jsonDecode(text)["IsShuttingDown"].text(), "False");
-  EXPECT_TRUE(jsonDecode(jsonDecode(text)["PlayerPrefs"].text()).isTable());
+  const engine::Value preferences = jsonDecode(jsonDecode(text)["PlayerPrefs"].text());
+  EXPECT_TRUE(preferences.isTable());
+  EXPECT_FALSE(engine::storage::getText("secret").empty());
+  EXPECT_TRUE(preferences["secret"].isNull()) << "what the store is signed with";
 }
 
 TEST(CrashDeathTest, OnlyAFatalSignalIsACrash) {

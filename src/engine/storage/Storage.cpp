@@ -14,6 +14,7 @@
 #include "engine/core/Environment.h"
 #include "engine/core/FileError.h"
 #include "engine/resources/Resources.h"
+#include "engine/storage/Codecs.h"
 #include "engine/types/JsonText.h"
 
 namespace engine::storage {
@@ -64,6 +65,24 @@ void takeEntry(const std::string& key, const Value& value, Table& to) {
     throw FormatError(fmt::format("\"{}\" is no entry", key));
 }
 
+// The last entry of the file is a digest of the others.
+constexpr const char* digestKey = "digest";
+
+std::string digestOf(const Table& document) {
+  return codecs::toHex(codecs::sha256(writeJson(document)));
+}
+
+// Takes the digest out. False when it, its name or another entry was changed since. A store without one, as
+// older games have written it, is sound when it reads well.
+bool takeDigest(Table& document) {
+  if (document.size() == 0) return true;
+  const auto [name, value] = *std::prev(document.end());
+  document.erase(name);
+  const bool isDigest = value == Value(digestOf(document));
+  if (name != digestKey && !isDigest) document.set(name, value);
+  return isDigest == (name == digestKey);
+}
+
 // The entries of a damaged document as texts. Each begins a line, which no damage inside another one hides.
 // False when the document's end is missing.
 bool cutEntries(std::string_view text, std::vector<std::string_view>& parts) {
@@ -93,6 +112,7 @@ Reading readEntries(const std::string& name) {
   try {
     Value document = readJson(text, name);
     if (!document.isTable()) throw FormatError(name + ": this is no store");
+    if (!takeDigest(*document.asTable())) result.fault = name + ": something in it was changed";
     for (const auto& [key, value] : *document.asTable()) takeEntry(key, value, result.entries);
     return result;
   } catch (const std::exception& e) {
@@ -104,7 +124,8 @@ Reading readEntries(const std::string& name) {
   for (std::string_view part : parts) {
     try {
       Value entry = readJson(fmt::format("{{{}}}", part), name);
-      for (const auto& [key, value] : *entry.asTable()) takeEntry(key, value, result.entries);
+      for (const auto& [key, value] : *entry.asTable())
+        if (key != digestKey) takeEntry(key, value, result.entries);
     } catch (const std::exception&) {  // told with the first fault
     }
   }
@@ -122,27 +143,27 @@ std::string setAside(const std::string& name) {
 
 void readStore(Store& s) {
   const bool stands = std::filesystem::exists(file());
-  Reading newest;
+  Reading newest, before;
   if (stands) newest = readEntries(file());
   const bool sound = stands && newest.fault.empty();
-  s.entries = std::move(newest.entries);
   try {
-    if (std::filesystem::exists(fileBefore())) s.before = readEntries(fileBefore()).entries;
+    if (std::filesystem::exists(fileBefore())) before = readEntries(fileBefore());
   } catch (const InputOutputError&) {
     if (!sound) throw;
   }
+  s.before = std::move(before.entries);
+  s.entries = std::move(newest.entries);
   if (sound) return;
-  if (!stands) {  // nothing yet, or a save that ended before its last step
-    s.entries = s.before;
-    return;
-  }
-  if (!newest.whole && !s.before.empty())
+  const bool anyBefore = !s.before.empty();
+  if (!stands || (anyBefore && (before.fault.empty() || !newest.whole)))
     s.entries = s.before;
   else  // one that was erased just then returns too: the damage may have taken any name
     for (const auto& [key, value] : s.before)
       if (!s.entries.has(key)) s.entries.set(key, value);
-  logError(fmt::format("{}. The damaged store is kept as {}; {} entries go on", newest.fault,
-                       setAside(file()), s.entries.size()));
+  if (!stands) return;  // nothing yet, or a save that ended before its last step
+  logError(fmt::format("{}. The damaged store is kept as {}; {} entries{} go on", newest.fault,
+                       setAside(file()), s.entries.size(),
+                       anyBefore && before.fault.empty() ? " of the version before" : ""));
   s.changed = true;
 }
 
@@ -213,6 +234,7 @@ bool saveToDisk() {
     else
       out.set(key, Table{{value.isInteger() ? "i" : "f", value}});
   }
+  out.set(digestKey, digestOf(out));
   try {
     replaceFile(file(), writeJson(std::move(out), true, 1), fileBefore());
     s.changed = false;

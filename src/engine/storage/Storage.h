@@ -10,9 +10,9 @@
 // What the player's device keeps between runs: one store of keys and values.
 namespace engine::storage {
 
-// `folder`: where it lies; empty: the user's folder for application data. What is damaged comes back from the
-// version before, or loses only itself. A store that can't be read just now is an InputOutputError: it must
-// not be written over.
+// `folder`: where it lies; empty: the user's folder for application data. A damaged store is as it was in the
+// version before; when both are damaged, an entry loses only itself. A store that can't be read just now is
+// an InputOutputError: it must not be written over.
 void open(const std::string& folder);
 const std::string& persistentFolder();
 

@@ -21,8 +21,8 @@ namespace {
 
 constexpr std::size_t signatureLength = 64;
 
-// Entries of the store itself. The secret stands in the same file as what it signs, so neither is ever there
-// without the other.
+// Entries of the store itself. A secret that the installation made stands in the same file as what it signs,
+// so neither is ever there without the other. The build's own, which signs all requests, is never stored.
 constexpr std::string_view ownSecret = "secret", olderEntries = "signed before the secret";
 
 std::string sign(std::string_view secret, std::string_view value, std::string_view salt) {
@@ -134,9 +134,16 @@ std::string GetSignedString(std::string_view name, std::string_view defaultValue
     SetString(name, before);
     return *value;
   }
-  // Only one that the secret could have signed is forged.
-  if (!storage::getText(ownSecret).empty() && !storage::has(olderEntries)) DeleteKey(name);
+  // Only one that a known secret could have signed is forged.
+  const bool isSecretKnown = !storage::getText(ownSecret).empty() || !Constants::SHARED_GAME_SECRET.empty();
+  if (isSecretKnown && !storage::has(olderEntries)) DeleteKey(name);
   return std::string(defaultValue);
+}
+
+engine::Value ExportAll() {
+  engine::Value all = storage::exportAll();
+  all.asTable()->erase(ownSecret);
+  return all;
 }
 
 void Save() {
@@ -161,16 +168,20 @@ std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt
 
 std::string GetGameSecret() {
   using namespace QuellarPlayerPrefs;
-  std::string secret = storage::getText(ownSecret);
-  if (!secret.empty()) return secret;
-  std::string file = storage::persistentFolder() + "/store.secret";  // where it stood at first
-  if (engine::resources::fileExists(file))
-    secret = engine::resources::readFile(file);
-  else if (secret = Constants::SHARED_GAME_SECRET; secret.empty())
-    secret = engine::codecs::toHex(engine::codecs::randomBytes(32));
+  const std::string& ofTheBuild = Constants::SHARED_GAME_SECRET;
+  std::string own = storage::getText(ownSecret);
+  const bool isStored = !own.empty();
+  const std::string file = storage::persistentFolder() + "/store.secret";  // where it stood at first
+  if (!isStored && engine::resources::fileExists(file)) own = engine::resources::readFile(file);
+  if (!ofTheBuild.empty() && (own.empty() || own == ofTheBuild)) {
+    storage::erase(ownSecret);  // older games have stored it
+    return ofTheBuild;
+  }
+  if (isStored) return own;
+  if (own.empty()) own = engine::codecs::toHex(engine::codecs::randomBytes(32));
   if (holdsSignedEntries()) storage::setInt(olderEntries, 1);
-  storage::setText(ownSecret, secret);
-  return secret;
+  storage::setText(ownSecret, own);
+  return own;
 }
 
 }  // namespace QuellarPrefsExtensions

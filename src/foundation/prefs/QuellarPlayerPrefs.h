@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/types/Value.h"
+
 // Small state that survives restarts. Names are stored as digests; a signed text that was changed from
 // outside reads as it was in the store's version before, or as its default. Changes reach the disk late in a
 // frame, at most once in ten seconds, and on pause.
@@ -30,6 +32,8 @@ inline void SetSecuredString(std::string_view name, std::string_view value) {
 }
 bool HasKey(std::string_view name);
 void DeleteKey(std::string_view name);
+// All that is stored, for reports that leave the phone: without the secret it is signed with.
+engine::Value ExportAll();
 
 // Asks for a write to disk; writes nothing itself.
 void Save();
@@ -42,7 +46,8 @@ namespace QuellarPrefsExtensions {
 
 // 64 hexadecimal digits over the value followed by the salt.
 std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt);
-// What this installation first signed with: the build's secret or, without one, a random one of its own.
+// What this installation signs with: a random secret of its own, if it ever had to make one, or else the
+// build's.
 std::string GetGameSecret();
 
 }  // namespace QuellarPrefsExtensions
