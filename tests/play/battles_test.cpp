@@ -6,6 +6,7 @@
 #include "board/rules/Goals.h"
 #include "engine/audio/AudioSource.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "play/flow/PauseLevel.h"
 #include "play/mainlevels/MainLevels.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
@@ -101,6 +102,41 @@ TEST_F(BattlesOnScreen, ADuelIsWonAndLostByAShip) {
   strikeTo("pvpenemyship", 20);
   playOn();
   EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1800));
+}
+
+// A second passes from the last shot to the result.
+TEST_F(BattlesOnScreen, WhatIsDecidedStaysSo) {
+  const std::string hammer = "BoosterClearSingle";
+  open("Duel001");
+  const int before = progress();
+  get<IInventoryService>()->Set(hammer, 1, std::nullopt);
+  for (const char* ship : {"pvpfriendlyship", "pvpenemyship"}) {
+    SCOPED_TRACE(ship);
+    game->tap(levelscreen::boosterButton(hammer.c_str()));
+    game->step(30);
+    EXPECT_EQ(levelscreen::boosters().SelectedBooster.value, hammer);
+    for (auto* piece :
+         std::vector(board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->BattleTargetPieces()))
+      if (piece->Definition().id == ship) piece->Die();
+    const auto* level = levelscreen::visuals();
+    const std::string pause = level->place()
+                                  ->root()
+                                  ->object()
+                                  ->getBelow<DunmereGameBoard::PlayLevel::PauseMenuButton>()
+                                  ->object()
+                                  ->path();
+    game->step(2);
+    for (int i = 0; i < 12; ++i) {
+      game->tap(i % 2 ? Game::centreOf(pause) : levelscreen::boosterButton(hammer.c_str()));
+      EXPECT_FALSE(shown("PauseLevelView"));
+      EXPECT_FALSE(levelscreen::boosters().SelectedBooster.value);
+    }
+    ASSERT_TRUE(levelscreen::collectUntil(
+        *game, [&] { return shown("PreAttemptViewPvp") || progress() > before; }, 1800));
+    if (shown("PreAttemptViewPvp")) ASSERT_TRUE(levelscreen::enter(*game));
+    EXPECT_EQ(get<IInventoryService>()->GetAmount(hammer), 1);
+  }
+  EXPECT_EQ(progress(), before + 1);
 }
 
 }  // namespace

@@ -4,9 +4,7 @@
 #include "board/levels/LevelRecording.h"
 #include "board/powers/BoosterSystem.h"
 #include "board/powers/PowerPieces.h"
-#include "engine/scene/Scene.h"
 #include "meta/economy/inventory/Inventory.h"
-#include "play/boosters/BoosterPanel.h"
 #include "support/HomeScreen.h"
 
 namespace {
@@ -14,6 +12,7 @@ namespace {
 using BoardEngine::Coord;
 using BoardEngine::OnlyEnabledCells;
 using levelscreen::board;
+using levelscreen::boosters;
 
 // The real game, and a player with a finger.
 class Boosters : public HomeScreen {
@@ -41,18 +40,12 @@ class Boosters : public HomeScreen {
     game->step(150);  // until the pieces have come
   }
 
-  PlayFlow::InGameBoosterPanel& panel() {
-    for (engine::Object* root : engine::Scene::current().roots())
-      if (auto* found = root->getBelow<PlayFlow::InGameBoosterPanel>(true)) return *found;
-    throw engine::Error("There is no panel");
-  }
   void choose(const char* booster) {
-    const engine::Vec3 at = panel().GetButton(booster)->worldPosition();
-    game->tap(levelscreen::visuals()->BoardCamera()->worldToScreen(at).xy());
+    game->tap(levelscreen::boosterButton(booster));
     game->step(30);
   }
   void tapCell(Coord cell) { game->tap(at(cell)); }
-  bool settled() { return levelscreen::idle() && !panel().DisableAllBoosters; }
+  bool settled() { return levelscreen::idle() && !boosters().DisableAllBoosters; }
 };
 
 TEST_F(Boosters, AreUsedWithAFinger) {
@@ -64,13 +57,13 @@ TEST_F(Boosters, AreUsedWithAFinger) {
   const int moves = board()->MovesTracker.CurrentMoves();
 
   choose("BoosterClearSingle");
-  EXPECT_EQ(panel().SelectedBooster, PlayFlow::InventoryItem("BoosterClearSingle"));
+  EXPECT_EQ(boosters().SelectedBooster, PlayFlow::InventoryItem("BoosterClearSingle"));
   EXPECT_FALSE(board()->Input.IsBoardInteractable());
   picture("hammer-overlay");
   game->tap({20, 300});  // beside the board
   game->step(30);
   EXPECT_EQ(owned("BoosterClearSingle"), 1);
-  EXPECT_FALSE(panel().SelectedBooster.value);
+  EXPECT_FALSE(boosters().SelectedBooster.value);
   EXPECT_TRUE(settled());
 
   const Coord target{3, 5};

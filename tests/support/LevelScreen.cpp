@@ -20,6 +20,15 @@ GameBoard* board() {
   return visuals() ? visuals()->Board() : nullptr;
 }
 
+PlayFlow::InGameBoosterPanel& boosters() {
+  for (engine::Object* root : engine::Scene::current().roots())
+    if (auto* found = root->getBelow<PlayFlow::InGameBoosterPanel>(true)) return *found;
+  throw engine::Error("There is no panel");
+}
+engine::Vec2 boosterButton(const char* booster) {
+  return visuals()->BoardCamera()->worldToScreen(boosters().GetButton(booster)->worldPosition()).xy();
+}
+
 static bool skippedLesson() {
   auto* lessons = board()->GetSystem<SwapTutorialSystem>();
   if (!lessons || !lessons->HasActiveTutorial()) return false;

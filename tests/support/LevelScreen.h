@@ -2,6 +2,7 @@
 
 #include "boardview/core/VisualBoard.h"
 #include "foundation/composition/Container.h"
+#include "play/boosters/BoosterPanel.h"
 #include "support/Game.h"
 
 // A level on the screen of the running game.
@@ -9,6 +10,8 @@ namespace levelscreen {
 
 DunmereGameBoard::VisualBoard* visuals();  // null between levels
 DunmereGameBoard::GameBoard* board();
+PlayFlow::InGameBoosterPanel& boosters();
+engine::Vec2 boosterButton(const char* booster);
 bool idle();  // it waits for any move; a lesson that asks for a certain one is cut off
 
 // All goals are reached, with the last move.

@@ -110,7 +110,7 @@ void InGameBoosterPanel::frame() {
   if (!visualLevelAttempt_ || !levelStage_) return;
   const bool hasMoved = levelStage_->GameBoard().MovesTracker.MovesUsed() >= 1;
   if (!(hasMoved && HasActivePivot()) && !buttonStateDirty_) return;
-  const bool isRunning = levelStage_->AttemptRunner().State == play::LevelAttemptState::Running;
+  const bool isRunning = !levelStage_->AttemptStarted() || !levelStage_->AttemptRunner().IsDecided();
   for (const auto& button : buttons_) {
     const std::string& id = *button->BoosterId().value;
     const bool isSelected = button->BoosterId() == SelectedBooster;

@@ -135,6 +135,8 @@ class IIngameBoosterController {
  public:
   virtual ~IIngameBoosterController() = default;
   virtual void Initialize() = 0;
+  // Puts back a booster that waits for its place. False while the player buys some: he may finish.
+  virtual bool TryEnd() = 0;
   virtual void CleanUp() = 0;
 };
 class IIngameBoosterControllerFactory {

@@ -111,6 +111,10 @@ class IngameBoosterController final : public IIngameBoosterController {
   }
   ~IngameBoosterController() override { CleanUp(); }
   void Initialize() override;
+  bool TryEnd() override {
+    if (!isRefilling_) CleanUp();
+    return !isRefilling_;
+  }
   void CleanUp() override { Fiber::TerminateIfAble(boosterFiber_); }
 
  private:
@@ -124,6 +128,7 @@ class IngameBoosterController final : public IIngameBoosterController {
   Panel panel_;
   std::shared_ptr<Fiber> boosterFiber_;
   play::ILevelStage* currentStage_ = nullptr;
+  bool isRefilling_ = false;
   engine::ScopedToken stageChanged_, buttonClicked_;
 };
 
@@ -154,7 +159,11 @@ void IngameBoosterController::OnInGameBoosterButtonClicked(const InventoryItem& 
 Step IngameBoosterController::Refill(std::shared_ptr<IBoosterDefinition> definition) {
   auto& input = currentStage_->GameBoard().Input;
   input.DisableInput();
-  co_yield Fiber::OnExit{[&input] { input.EnableInput(); }};
+  isRefilling_ = true;
+  co_yield Fiber::OnExit{[this, &input] {
+    input.EnableInput();
+    isRefilling_ = false;
+  }};
   auto refiller = refillers_.Create();
   co_yield refiller->TryAndRefill(definition, [this](const BoosterRefill::RefillData& data) {
     if (panel_) panel_->UpdateAfterBoosterUsage(data.BoosterDefinition->MetaData().id);

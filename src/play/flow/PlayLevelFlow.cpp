@@ -60,12 +60,14 @@ class PlayLevelFlow final : public IPlayLevelFlow {
   Step RunAttempt();
   Step Pause(EnumeratorResult<bool> exits, std::unique_ptr<IPauseFlow> pauseFlow);
   void TellIfWon();
+  void ForgetPause();
   bool TryMoveToNextStage();
   bool TryEnter(std::shared_ptr<LevelData> data, LevelStageInformation information);
   template <class T>
   T* OnBoard() const {
     return visualAttempt_->VisualBoard().object()->get<T>();
   }
+  bool TryEndBoosters() { return !boosterController_ || boosterController_->TryEnd(); }
   IVisualBoardAnimator* BoardAnimator() const { return view_->object()->getBelow<IVisualBoardAnimator>(); }
 
   PlayLevelServices services_;
@@ -128,10 +130,12 @@ Step PlayLevelFlow::Run() {
     ILevelStage& stage = *stages_.back();
     const bool continues =
         result_.value() == LevelAttemptState::OutOfMoves || result_.value() == LevelAttemptState::Failed;
-    if (continues)
+    if (continues) {
+      ForgetPause();
       visualAttempt_->InvokeContinueUsed();
-    else
+    } else {
       co_yield stage.AttemptRunner().RunPreAttempt();
+    }
     if (visualAttempt_->LevelStage() != &stage) {
       visualAttempt_->SetStage(stage);
       if (auto* animator = BoardAnimator()) co_yield animator->AnimateBoardIn();
@@ -161,13 +165,15 @@ Step PlayLevelFlow::Run() {
     while (!exits.value() && attemptFiber_->Step()) {
       TellIfWon();
       std::unique_ptr<IPauseFlow> pauseFlow;
-      // A level whose goals are reached is won, whatever its player presses meanwhile.
-      if (result_.value() == LevelAttemptState::Running &&
-          stage.AttemptRunner().State != LevelAttemptState::CompletedGoals &&
-          services_.pauseFlowRetriever->TryGetAndConsumeFlow(pauseFlow))
+      // What is won or lost stays so, whatever the player presses meanwhile.
+      if (stage.AttemptRunner().IsDecided())
+        TryEndBoosters();
+      else if (result_.value() == LevelAttemptState::Running &&
+               services_.pauseFlowRetriever->TryGetAndConsumeFlow(pauseFlow))
         co_yield Pause(exits, std::move(pauseFlow));
       if (!exits.value()) co_yield nullptr;
     }
+    while (!TryEndBoosters()) co_yield nullptr;
     if (!TryMoveToNextStage()) break;
     if (auto* animator = BoardAnimator()) co_yield animator->AnimateBoardOut();
   } while (true);
@@ -241,8 +247,13 @@ Step PlayLevelFlow::CleanUp() {
   if (visualAttempt_) co_yield visualAttempt_->UnloadAssets();
   co_yield services_.viewStack->PopView(view_.get(), true);
   engine::destroyNow(view_->object());
-  std::unique_ptr<IPauseFlow> askedTooLate;  // not for the next level
-  services_.pauseFlowRetriever->TryGetAndConsumeFlow(askedTooLate);
+  ForgetPause();
+}
+
+// It was asked for too late: nobody wants it in the next attempt.
+void PlayLevelFlow::ForgetPause() {
+  std::unique_ptr<IPauseFlow> asked;
+  services_.pauseFlowRetriever->TryGetAndConsumeFlow(asked);
 }
 
 class PlayLevelFlowFactory final : public IPlayLevelFlowFactory {

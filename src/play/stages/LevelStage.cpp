@@ -21,6 +21,12 @@ TYPE(LevelStagesData, JsonId{"LevelStages"})
 
 // --- the rules of winning -------------------------------------------------------------------------------
 
+// The state of a duel stays as it is, but it takes no more input.
+bool ILevelStageAttemptRunner::IsDecided() const {
+  const auto* input = dynamic_cast<const IInputBlockingSystem*>(this);
+  return State != LevelAttemptState::Running || (input && input->IsBlockingInput());
+}
+
 CollectGoalLevelStageAttemptRunner::CollectGoalLevelStageAttemptRunner(GameBoard& gameBoard)
     : goals_(*gameBoard.GetSystem<IGoalsTracker>()),
       moves_(gameBoard.MovesTracker),

@@ -61,6 +61,7 @@ class ILevelStageAttemptRunner {
   virtual void CheatComplete() = 0;
   virtual void CheatFail() = 0;
   virtual bool ShouldRunAftermath() const { return true; }
+  bool IsDecided() const;  // no move changes the result any more, though it may not be told yet
   LevelAttemptState State = LevelAttemptState::Running;  // set from outside it ends the attempt with that
 };
 class ILevelStageAttemptRunnerFactory {
