@@ -5,6 +5,7 @@
 #include <random>
 
 #include "diagnostics/analytics/QuellarAnalytics.h"
+#include "engine/device/NativeDialog.h"
 #include "engine/resources/Resources.h"
 #include "foundation/configuration/Configuration.h"
 #include "foundation/json/MiniJSON.h"
@@ -364,6 +365,28 @@ TEST_F(Purchases, BadDataIsToldAndLeftOut) {
       game->step(40);
     }
     EXPECT_EQ(coins() - before, c.sells ? 1000 : 0);
+  }
+}
+
+// Where the system can show no alert, the game draws the store's question.
+TEST_F(Purchases, AreAnsweredInTheGamesOwnAlert) {
+  home();
+  auto& dialog = engine::device::nativeDialog();
+  dialog.show = dialog.showDrawn;
+  const std::int32_t before = coins();
+  openShop();
+  for (int pressed : {0, 1}) {
+    game->tap("ShopView/Panel/Items/Content/Coins1");
+    const std::string button = "PlatformAlertView/Screen/Window/Button" + std::to_string(pressed);
+    ASSERT_TRUE(game->runUntil([&] { return game->object(button) != nullptr; }));
+    game->step(30);
+    picture("purchase-alert");
+    EXPECT_EQ(coins(), before);
+    game->tap(button);
+    ASSERT_TRUE(game->runUntil([&] { return !shows("ProgressView"); }));
+    game->step(40);
+    EXPECT_FALSE(shows("PlatformAlertView"));
+    EXPECT_EQ(coins() - before, 1000 * pressed);
   }
 }
 

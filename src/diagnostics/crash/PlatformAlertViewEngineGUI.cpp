@@ -5,9 +5,11 @@
 #include "engine/canvas/Image.h"
 #include "engine/canvas/Pointer.h"
 #include "engine/canvas/Text.h"
+#include "engine/core/App.h"
+#include "engine/device/NativeDialog.h"
 #include "engine/input/Input.h"
 #include "engine/render/Camera.h"
-#include "foundation/fibers/Fiber.h"
+#include "foundation/fibers/FiberCtrl.h"
 
 using namespace engine;
 
@@ -36,6 +38,29 @@ Text* label(Object* parent, Vec2 at, Vec2 size, const std::string& text) {
   return made;
 }
 
+// In the place of the system's alert.
+Step answer(device::NativeDialog::Alert alert) {
+  Ref<Object> object = Object::create("PlatformAlert");
+  object->survivesSceneChanges = true;
+  auto* view = object->add<PlatformAlertViewEngineGUI>();
+  const bool isChoice = !alert.negativeButton.empty();
+  if (isChoice)
+    co_yield view->Show(alert.title, alert.message, alert.negativeButton, alert.positiveButton);
+  else
+    co_yield view->Show(alert.title, alert.message, alert.positiveButton);
+  const std::int32_t pressed = object ? view->ClosingResult : -1;
+  if (object) destroy(object.get());
+  if (pressed < 0) co_return device::nativeDialog().cancelled();
+  device::nativeDialog().buttonClicked(pressed == isChoice ? alert.positiveButton : alert.negativeButton);
+}
+
+void offerToShow() {
+  device::nativeDialog().showDrawn = [](const device::NativeDialog::Alert& alert) {
+    FiberCtrl::Pool().Run(answer(alert), false);
+  };
+}
+LOAD_HOOK(Start, 0, offerToShow)
+
 }  // namespace
 
 Object* PlatformAlertViewEngineGUI::OpenWindow(const std::string& title, const std::string& message,
@@ -54,6 +79,7 @@ Object* PlatformAlertViewEngineGUI::OpenWindow(const std::string& title, const s
   part<Image>("Blocker", screen, {}, {10000, 10000}, {0, 0, 0, 0.5f});
 
   auto* window = part<Image>("Window", screen, {}, {windowWidth, 0}, {0.13f, 0.15f, 0.2f, 1});
+  window->rect()->setScale({2, 2, 1});  // for a finger
   const float inside = windowWidth - 2 * padding;
   Text* text = label(window->object(), {}, {inside, 0}, message);
   const float textHeight = text->preferredSize().y;

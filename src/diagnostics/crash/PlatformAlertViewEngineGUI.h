@@ -6,7 +6,8 @@
 #include "engine/scene/Object.h"
 #include "foundation/fibers/Step.h"
 
-// The same alert drawn by the engine, over everything, where the device has none of its own.
+// The same alert drawn by the engine, over everything, where the device has none of its own: nativeDialog()
+// turns to it by itself.
 class PlatformAlertViewEngineGUI final : public Component {
  public:
   static constexpr float windowWidth = 400;

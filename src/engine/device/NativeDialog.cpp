@@ -22,6 +22,7 @@ void showAlert(const NativeDialog::Alert& alert) {
     if (SDL_ShowMessageBox(&box, &pressed) != 0) {
       logWarning("The system shows no alert: " + std::string(SDL_GetError()) + ": " + alert.title + ": " +
                  alert.message);
+      if (nativeDialog().showDrawn) return nativeDialog().showDrawn(alert);
       pressed = -1;
     }
   }
@@ -41,7 +42,7 @@ LOAD_HOOK(Reset, 0, forgetDialog)
 }  // namespace
 
 NativeDialog& nativeDialog() {
-  static NativeDialog one{showAlert, {}, {}};
+  static NativeDialog one{showAlert, {}, {}, {}};
   return one;
 }
 

@@ -16,6 +16,8 @@ struct NativeDialog {
   // Returns before the answer comes, which is in a later frame. Without a window the positive button is
   // pressed; tests put their own answer here.
   std::function<void(const Alert&)> show;
+  // The game's own, for a system that can't show one.
+  std::function<void(const Alert&)> showDrawn;
 
   Event<const std::string&> buttonClicked;  // the button's text
   Event<> cancelled;
