@@ -46,6 +46,33 @@ struct Strikes {
 
 }  // namespace
 
+// A net lies on the piece at the lower right.
+TEST(Formations, AGestureIsATapASwapACombinationOrNoMove) {
+  using FormationChecking::MoveType;
+  TextBoard text("GRG.\nRBR#\nvbYP\n", {.pieces = R"({"x":3,"y":0,"id":"f"})"});
+  GameBoard& board = *text.board;
+  const NeighborCache neighbours(board, OnlyEnabledCells);
+  const struct {
+    const char* what;
+    SwapInputInfo gesture;
+    MoveType move;
+  } cases[] = {
+      {"a power piece", {{0, 0}, {0, 0}}, MoveType::Tap},
+      {"a plain piece", {{0, 1}, {0, 1}}, MoveType::None},
+      {"no piece", {{3, 2}, {3, 2}}, MoveType::None},
+      {"a hole", {{3, 1}, {3, 1}}, MoveType::None},
+      {"three in a row", {{1, 2}, {1, 1}}, MoveType::Swap},
+      {"no match", {{0, 2}, {1, 2}}, MoveType::None},
+      {"a power piece moves without one", {{2, 0}, {1, 0}}, MoveType::Swap},
+      {"two power pieces", {{0, 0}, {1, 0}}, MoveType::Combo},
+      {"nothing moves into a hole", {{2, 1}, {3, 1}}, MoveType::None},
+      {"nothing comes from an empty cell", {{3, 2}, {2, 2}}, MoveType::None},
+      {"a net holds it", {{2, 0}, {3, 0}}, MoveType::None},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(FormationChecking::DetectMove(c.gesture, board, neighbours), c.move) << c.what;
+}
+
 TEST(Formations, EachMakesItsPowerPieceWhereThePieceWasMoved) {
   struct Case {
     const char *what, *board;

@@ -67,6 +67,7 @@ int blockersServed(const GameBoard& board, const std::vector<Coord>& cleared) {
 }  // namespace
 
 std::vector<Move> validMoves(GameBoard& board) {
+  using namespace FormationChecking;
   const auto& formations = SettingsOf<FormationSettings>(board).formations;
   auto& goals = *board.GetSystem<IGoalsTracker>();
   auto& areas = *board.GetSystem<UnlockableAreasSystem>();
@@ -79,24 +80,22 @@ std::vector<Move> validMoves(GameBoard& board) {
     for (Coord side : {Coord::Right, Coord::Up}) {
       Cell *from = cell, *other = cell->GetNeighbor(side, OnlyEnabledCells);
       if (!from->GetPiece() && other) std::swap(from, other);  // into an empty cell
-      auto type = FormationChecking::DetectSwapType(from, other);
-      if (type == FormationChecking::SwapType::Invalid) continue;
-      int value = type == FormationChecking::SwapType::Combo ? 20 : 0;
+      if (!other) continue;
+      const MoveType move = DetectMove({from->coord, other->coord}, board, neighbours);
+      if (move == MoveType::None) continue;
+      int value = move == MoveType::Combo ? 20 : 0;
       if (!value) {
-        if (!FormationChecking::WillSwapMakeMatch(from->coord, other->coord, board.Cells, formations,
-                                                  neighbours))
-          continue;
         for (auto [a, b] : {std::pair(from, other), std::pair(other, from)}) {
           std::vector<Coord> cleared;
-          int count = FormationChecking::FindFormationValueOfSwap(a->coord, b->coord, board.Cells, formations,
-                                                                  neighbours, cleared);
+          int count =
+              FindFormationValueOfSwap(a->coord, b->coord, board.Cells, formations, neighbours, cleared);
           if (count > 0)
             value += count * (isWanted(a->GetPiece()) ? 3 : 1) + 4 * blockersServed(board, cleared);
         }
       }
       moves.push_back({{from->coord, other->coord}, value});
     }
-    if (Piece* piece = cell->GetPiece(); piece && piece->GetComponent<Power>() && !piece->IsBusy())
+    if (DetectMove({cell->coord, cell->coord}, board, neighbours) == MoveType::Tap)
       moves.push_back({{cell->coord, cell->coord}, 8});
   });
   return moves;

@@ -50,6 +50,15 @@ bool BoardInput::IsInputAllowed(const SwapInputInfo& info) const {
   return IsInputExcludedByWhitelist(info.From) && IsInputExcludedByWhitelist(info.To);
 }
 
+bool BoardInput::TakesTap(Coord at) const {
+  const Cell* cell = gameBoard_.Cells.Get(at, OnlyEnabledCells);
+  bool takes = false;
+  if (cell)
+    cell->IteratePieces(
+        [&](Piece* p) { takes |= Accepts(p->Definition().hitFlags, HitType::Click) && !p->IsBusy(); });
+  return takes;
+}
+
 void BoardInput::HandleInput(const SwapInputInfo& info, bool forceInput) {
   if (!forceInput && !IsBoardInteractable()) return;
   if (info.SingleCellClick())
@@ -64,11 +73,7 @@ void BoardInput::Tap(const SwapInputInfo& info) {
   const Coord at = info.From;
   engine::logInfo(fmt::format("Click {0}", at.ToString()));
   Cell* cell = gameBoard_.Cells.Get(at, OnlyEnabledCells);
-  bool valid = false;
-  if (cell)
-    cell->IteratePieces(
-        [&](Piece* p) { valid |= Accepts(p->Definition().hitFlags, HitType::Click) && !p->IsBusy(); });
-  if (valid) {
+  if (TakesTap(at)) {
     lastClicked_ = at;
     MadeMove(info);
   } else {

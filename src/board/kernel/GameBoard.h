@@ -56,6 +56,7 @@ class BoardInput {
   bool IsInputExcludedByWhitelist(Coord input) const;
 
   bool IsInputAllowed(const SwapInputInfo& info) const;
+  bool TakesTap(Coord at) const;  // as a move
   void HandleInput(const SwapInputInfo& info, bool forceInput = false);
   void HandleCombo(const SwapInputInfo& info);  // a swap of two power pieces
   void InvokeInvalidSwap(const SwapInputInfo& info) { InvalidSwap(info); }

@@ -41,27 +41,13 @@ engine::Event<> LevelRecorder::RecordingStepAdded;
 // --- actions --------------------------------------------------------------------------------------------
 
 bool TryMakeMove(GameBoard& board, const SwapInputInfo& info) {
-  if (info.SingleCellClick()) {
+  using FormationChecking::MoveType;
+  const MoveType move = FormationChecking::DetectMove(info, board, NeighborCache(board, OnlyEnabledCells));
+  if (move == MoveType::Combo)
+    board.Input.HandleCombo(info);
+  else if (move != MoveType::None || info.SingleCellClick())  // a refused tap still hits its cell
     board.Input.HandleInput(info, true);
-    return true;
-  }
-  Cell *from = board.Cells.Get(info.From, OnlyEnabledCells), *to = board.Cells.Get(info.To, OnlyEnabledCells);
-  switch (FormationChecking::DetectSwapType(from, to)) {
-    case FormationChecking::SwapType::Combo:
-      board.Input.HandleCombo(info);
-      return true;
-    case FormationChecking::SwapType::Normal: {
-      NeighborCache neighbours(board, OnlyEnabledCells);
-      if (!FormationChecking::WillSwapMakeMatch(info.From, info.To, board.Cells,
-                                                SettingsOf<FormationSettings>(board).formations, neighbours))
-        return false;
-      board.Input.HandleInput(info, true);
-      return true;
-    }
-    case FormationChecking::SwapType::Invalid:
-      break;
-  }
-  return false;
+  return move != MoveType::None;
 }
 
 namespace {

@@ -104,6 +104,18 @@ const std::vector<Coord>& ClusterAround(const Piece* piece, const NeighborCache&
 
 }  // namespace
 
+MoveType DetectMove(const SwapInputInfo& gesture, GameBoard& board, const NeighborCache& neighbours) {
+  const auto [from, to] = gesture;
+  if (gesture.SingleCellClick()) return board.Input.TakesTap(from) ? MoveType::Tap : MoveType::None;
+  Cells& cells = board.Cells;
+  const SwapType swap = DetectSwapType(cells.Get(from, OnlyEnabledCells), cells.Get(to, OnlyEnabledCells));
+  if (swap == SwapType::Combo) return MoveType::Combo;
+  const bool matches =
+      swap == SwapType::Normal &&
+      WillSwapMakeMatch(from, to, cells, SettingsOf<FormationSettings>(board).formations, neighbours);
+  return matches ? MoveType::Swap : MoveType::None;
+}
+
 const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& cluster,
                                                  const std::vector<MergeFormation>& formations,
                                                  std::vector<Coord>& selected) {

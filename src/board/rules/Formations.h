@@ -33,6 +33,11 @@ class FormationSettings final : public BoardSettings {
 namespace FormationChecking {
 
 enum class SwapType { Invalid = 0, Normal = 1, Combo = 2 };
+enum class MoveType { None, Tap, Swap, Combo };
+
+// Which move a gesture makes on the board as it stands: a tap that a piece takes, a swap that makes a match
+// or moves a power piece, or a combination of two.
+MoveType DetectMove(const SwapInputInfo& gesture, GameBoard& board, const NeighborCache& neighbours);
 
 // The best formation in a cluster and the cells it clears; null when there is none.
 const MergeFormation* FindBestFormationInCluster(const std::vector<Coord>& cluster,
@@ -45,7 +50,7 @@ std::vector<Coord> TryFindAnyFormationInCluster(const std::vector<Coord>& cluste
                                                 const std::vector<MergeFormation>& formations,
                                                 std::size_t maxSize);
 
-SwapType DetectSwapType(const Cell* a, const Cell* b);
+SwapType DetectSwapType(const Cell* a, const Cell* b);  // may they change places?
 bool IsSwappable(const Piece* piece);
 bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations,
                        const NeighborCache& neighbours);

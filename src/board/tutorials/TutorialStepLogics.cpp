@@ -94,24 +94,14 @@ TYPE(TutorialStepDialogLogic)
 
 // Can anything be done with these cells?
 bool allowsMove(GameBoard& board, const std::vector<Coord>& cells) {
-  if (cells.empty()) return true;
-  auto pieceAt = [&](Coord at) {
-    Piece* piece = board.Pieces.GetMainPieceAt(at, OnlyEnabledCells);
-    return FormationChecking::IsSwappable(piece) ? piece : nullptr;
+  const NeighborCache neighbours(board, OnlyEnabledCells);
+  auto isMove = [&](Coord from, Coord to) {
+    return FormationChecking::DetectMove({from, to}, board, neighbours) != FormationChecking::MoveType::None;
   };
-  if (cells.size() == 1) {
-    Piece* piece = pieceAt(cells.front());
-    return piece && piece->GetComponent<Power>();
-  }
-  const auto& formations = SettingsOf<FormationSettings>(board).formations;
-  NeighborCache& neighbours = *board.Make<NeighborCache>(board, OnlyEnabledCells);
+  if (cells.size() < 2) return cells.empty() || isMove(cells[0], cells[0]);
   for (Coord a : cells)
-    for (Coord b : cells) {
-      Piece *first = pieceAt(a), *second = pieceAt(b);
-      if (!first || !second || std::abs(a.x - b.x) + std::abs(a.y - b.y) != 1) continue;
-      if (first->GetComponent<Power>() || second->GetComponent<Power>()) return true;
-      if (FormationChecking::WillSwapMakeMatch(a, b, board.Cells, formations, neighbours)) return true;
-    }
+    for (Coord b : cells)
+      if (std::abs(a.x - b.x) + std::abs(a.y - b.y) == 1 && isMove(a, b)) return true;
   return false;
 }
 

@@ -272,23 +272,12 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
 
   // The pieces may have fallen meanwhile: the move is where they are now.
   if (Cell* now = pieceA->GetCell()) {
-    Coord delta = now->coord - info.From;
+    if (!pieceB) info.To = info.To + now->coord - info.From;
     info.From = now->coord;
-    cellA = now;
-    if (!pieceB) {
-      info.To = info.To + delta;
-      cellB = cells.Get(info.To, OnlyEnabledCells);
-    }
   }
-  if (pieceB && pieceB->GetCell()) {
-    cellB = pieceB->GetCell();
-    info.To = cellB->coord;
-  }
-  const auto& formations = SettingsOf<FormationSettings>(board).formations;
-  const Piece* other = cellB ? cellB->GetPiece() : nullptr;  // may have fallen into an empty cell meanwhile
-  bool valid = pieceA->GetCell() && cellB && !pieceA->IsBusy() && (!other || !other->IsBusy()) &&
-               FormationChecking::WillSwapMakeMatch(info.From, info.To, cells, formations, *neighborCache_);
-  if (valid) {
+  if (pieceB && pieceB->GetCell()) info.To = pieceB->GetCell()->coord;
+  using FormationChecking::MoveType;
+  if (pieceA->GetCell() && FormationChecking::DetectMove(info, board, *neighborCache_) != MoveType::None) {
     board.Input.HandleInput(info);
   } else if (IsReady(visualB)) {
     SwapIsRefused();
