@@ -178,10 +178,11 @@ void App::setPaused(bool paused) {
 void App::frame(double elapsed) {
   Scene& scene = Scene::current();
   Environment& e = environment_;
+  const bool isShown = window_ && !options_.offscreen;  // one may be left of an earlier start
   for (auto& message : takeMessages()) Scene::guarded(nullptr, message);
   runParts(Phase::Deliver);
 
-  if (window_) {
+  if (isShown) {
     window_->takeText(input::takesText());
     window_->takeEvents(*this);
   }
@@ -220,7 +221,7 @@ void App::frame(double elapsed) {
   scene.late();
   scene.removeDestroyed();
   layOut();
-  if (window_) {
+  if (isShown) {
     runParts(Phase::Draw);
     window_->show();
   }
