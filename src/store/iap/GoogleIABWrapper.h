@@ -14,9 +14,8 @@
 //
 // The game waits for every answer **without a time-out**, under a view that takes all input:
 // - each query and each consumption gets exactly one answer, in a later frame;
-// - each purchase ends with an answer or with the game's return to the foreground, in any order: an answer
-// may
-//   also come in a later frame, or never. What the store has sold it lists until it is consumed.
+// - each purchase ends with an answer or with the game's return to the foreground, in any order. An answer
+//   may also come later, or never: what the store has sold it lists until it is consumed.
 // A purchase whose signature is not the store's is told as a failed one, and left out of an inventory.
 namespace QuellarModules::InAppPurchase {
 
