@@ -8,18 +8,6 @@ using namespace DunmereGameBoard;
 
 namespace {
 
-class ScrollingFactory final : public GameBoardFactoryBase {
-  IGravitySystem* CreateGravitySystem(GameBoard& board, const IGravityDirection& direction) override {
-    return board.Make<ScrollingBoardGravitySystem>(board, direction);
-  }
-  ISpawnerSystem* CreateSpawnerSystem(GameBoard& board, const IGravityDirection& direction) override {
-    return board.Make<ScrollingBoardSpawnSystem>(board, direction);
-  }
-  void CreateSystems(GameBoard& board, GameBoardFactoryDependencyRegistry&) override {
-    board.Add<ScrollingBoardSystem>(board);
-  }
-};
-
 struct ScrollingBoard {
   ScrollingBoard(std::string_view drawing, const std::string& record) {
     engine::resources::open("assets");
@@ -39,7 +27,7 @@ struct ScrollingBoard {
       }
     }
     document->SetData(spawning);
-    board = ScrollingFactory().CreateGameBoard(1, *document, moves);
+    board = CollectGoalGameBoardFactory().CreateGameBoard(1, *document, moves);
     board->LoadBoard(document);
     board->Start();
     scrolling = board->GetSystem<ScrollingBoardSystem>();

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "board/areas/LevelRegions.h"
+#include "board/areas/ScrollingBoard.h"
 #include "board/areas/UnlockableAreas.h"
 #include "board/battles/PvpEnemySystem.h"
 #include "board/battles/PvpSides.h"
@@ -194,6 +195,9 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
   const auto* targets = board->GetSystem<BattleTargetSystem>();
   result.ended = false;
   constexpr int pause = 3;  // ticks: a room opens on a board at rest
+  // Who never thinks leaves a rising board no time to bring pieces.
+  const int thinks = board->GetSystem<ScrollingBoardSystem>() ? 120 : 0;
+  int lastMove = result.ticks;
   for (int still = 0, settled = 0; !result.ended && result.faults.empty(); ++result.ticks) {
     if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
@@ -209,7 +213,9 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     result.faults = boardFaults(*board) + goalCheck.faults;
     result.won = goals->CompletedAllGoals();
     result.ended = result.won || moves.CurrentMoves() < 1 || isSunk(*board);
-    if (result.ended || ++settled <= pause || !board->Input.IsBoardInteractable()) continue;
+    if (result.ended || ++settled <= pause || result.ticks < lastMove + thinks ||
+        !board->Input.IsBoardInteractable())
+      continue;
     auto choices = validMoves(*board);
     if (choices.empty()) {  // it shuffles
       if (++result.idle > 600) result.faults = "no move, and no shuffle either";
@@ -221,6 +227,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
       for (std::size_t i = 0; i < choices.size(); ++i)
         if (choices[i].value > choices[pick].value) pick = i;
     result.moves.emplace_back(result.ticks + 1, choices[pick].info);
+    lastMove = result.ticks;
     int before = moves.CurrentMoves();
     if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1)
       result.faults = "a valid move was not taken";

@@ -1,6 +1,7 @@
 #include "board/areas/ScrollingBoard.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "board/kernel/BoardTime.h"
 #include "board/powers/Magic.h"
@@ -139,6 +140,8 @@ void ScrollingBoardSystem::LoadLevelData(const LevelData& levelData) {
   featureData_ = &RecordOf(levelData);
   scrollingSpeed_ = featureData_->MinSpeed;
   scrollDirection_ = featureData_->DirectionCoord();
+  hints_ = gameBoard_.GetSystem<HintSystem>();
+  hints_->ExpectNewPieces(true);
   SetupZones();
 }
 
@@ -201,6 +204,7 @@ void ScrollingBoardSystem::Tick() {
     }
   }
   ClearNewPieceBusyStates();
+  hints_->ExpectNewPieces(!scrollingBlocked_);
 }
 
 void ScrollingBoardSystem::ScrollStep() {
@@ -208,6 +212,7 @@ void ScrollingBoardSystem::ScrollStep() {
     scrollingBlocked_ = true;
     scrollTimer_ = 1;
   } else {
+    ++steps_;
     OffsetPieces(scrollDirection_);
     TriggerSpawn();
   }
@@ -273,6 +278,11 @@ bool ScrollingBoardSystem::HasClearedEnoughToWin() const {
   if (!CanWinByClearing()) return true;
   return scrollTimer_ + static_cast<float>(highestPieceHeight_) - 0.4f <=
          static_cast<float>(featureData_->ClearGoalSize);
+}
+
+engine::Vec3 ScrollingBoardSystem::ScrollAreaCentre() const {
+  const Coord across(std::abs(scrollDirection_.y), std::abs(scrollDirection_.x));
+  return (originalBoardSize_ + scrollDirection_ - across).ToVector3() * 0.5f;
 }
 
 std::int32_t ScrollingBoardSystem::GetScrollHeight(Coord coord) const {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "board/kernel/CarriedWay.h"
 #include "board/powers/TargetEvaluation.h"
 #include "board/rules/Goals.h"
 #include "board/rules/GravitySystem.h"
+#include "board/rules/HintSystem.h"
 #include "board/rules/SpawnerSystem.h"
 
 namespace DunmereGameBoard {
@@ -121,7 +123,8 @@ class ScrollingBoardSystem final : public ISystem,
                                    public ITickableSystem,
                                    public ILevelDataLoadingSystem,
                                    public IExternalGoalTracker,
-                                   public IVisibleCellsFilter {
+                                   public IVisibleCellsFilter,
+                                   public BoardEngine::IPieceCarrier {
  public:
   explicit ScrollingBoardSystem(GameBoard& gameBoard);
   void LoadLevelData(const LevelData& levelData) override;
@@ -135,7 +138,8 @@ class ScrollingBoardSystem final : public ISystem,
   bool IsCellVisible(const Cell* cell) const override { return IsLocationVisible(cell->coord); }
   bool IsLocationVisible(Coord at) const;
   float GetNormalizedDistanceFromFailZone() const;
-  engine::Vec3 ScrollAreaCentre() const { return (originalBoardSize_ + scrollDirection_).ToVector3() * 0.5f; }
+  engine::Vec3 ScrollAreaCentre() const;  // the middle of the cells that are seen
+  Coord CarriedSoFar() const override { return scrollDirection_ * steps_; }
 
   std::int32_t HighestPieceHeight() const { return highestPieceHeight_; }
   float ScrollingSpeed() const { return scrollingSpeed_; }
@@ -161,12 +165,13 @@ class ScrollingBoardSystem final : public ISystem,
 
   GameBoard& gameBoard_;
   const ScrollingLevelFeatureData* featureData_ = nullptr;
+  HintSystem* hints_ = nullptr;
   ISpawnerSystem* spawner_ = nullptr;
   ITickableSystem* spawnerTick_ = nullptr;
   Coord scrollDirection_ = Coord::Up, originalBoardSize_;
   float scrollTimer_ = 0, scrollingSpeed_ = 0;  // the part of the present step; cells a second
   bool scrollingBlocked_ = false, stateDirty_ = false;
-  std::int32_t highestPieceHeight_ = 99;
+  std::int32_t highestPieceHeight_ = 99, steps_ = 0;
   std::vector<Cell*> sortedCells_;  // nearest the fail edge first
   std::vector<Piece*> newSpawnedPieces_;
   ScrollingBoardGoalArea winZone_, failZone_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "board/areas/LevelRegions.h"
+#include "board/areas/ScrollingBoard.h"
 #include "board/areas/UnlockableAreas.h"
 #include "board/blockers/Cages.h"
 #include "board/blockers/Cherries.h"
@@ -111,6 +112,30 @@ IGravitySystem* GameBoardFactoryBase::CreateGravitySystem(GameBoard& gameBoard,
 ISpawnerSystem* GameBoardFactoryBase::CreateSpawnerSystem(GameBoard& gameBoard,
                                                           const IGravityDirection& direction) {
   return gameBoard.Make<TopSpawnerSystem>(gameBoard, direction);
+}
+
+namespace {
+
+class ScrollingGameBoardFactory final : public GameBoardFactoryBase {
+  IGravitySystem* CreateGravitySystem(GameBoard& board, const IGravityDirection& direction) override {
+    return board.Make<ScrollingBoardGravitySystem>(board, direction);
+  }
+  ISpawnerSystem* CreateSpawnerSystem(GameBoard& board, const IGravityDirection& direction) override {
+    return board.Make<ScrollingBoardSpawnSystem>(board, direction);
+  }
+  void CreateSystems(GameBoard& board, GameBoardFactoryDependencyRegistry&) override {
+    board.Add<ScrollingBoardSystem>(board);
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<GameBoard> CollectGoalGameBoardFactory::CreateGameBoard(std::int32_t seed,
+                                                                        const LevelData& levelData,
+                                                                        IMovesTracker& movesTracker) {
+  if (levelData.GetData<ScrollingLevelFeatureData>())
+    return ScrollingGameBoardFactory().CreateGameBoard(seed, levelData, movesTracker);
+  return GameBoardFactoryBase::CreateGameBoard(seed, levelData, movesTracker);
 }
 
 std::unique_ptr<GameBoard> RegistryGameBoardFactory::CreateGameBoard(std::int32_t seed,

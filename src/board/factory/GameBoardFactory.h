@@ -51,7 +51,13 @@ class GameBoardFactoryBase : public IGameBoardFactory {
   virtual void CreateSystems(GameBoard& gameBoard, GameBoardFactoryDependencyRegistry& dependencies) = 0;
 };
 
+// Boards whose goals are collected; those that scroll have a fall and new pieces of their own.
 class CollectGoalGameBoardFactory final : public GameBoardFactoryBase {
+ public:
+  std::unique_ptr<GameBoard> CreateGameBoard(std::int32_t seed, const LevelData& levelData,
+                                             IMovesTracker& movesTracker) override;
+
+ private:
   void CreateSystems(GameBoard&, GameBoardFactoryDependencyRegistry&) override {}
 };
 

@@ -1,6 +1,7 @@
 #include "board/powers/Bomb.h"
 
 #include "board/kernel/BoardTime.h"
+#include "board/kernel/CarriedWay.h"
 #include "board/powers/PowerPieces.h"
 #include "board/powers/Seeker.h"
 #include "foundation/fibers/FiberHelper.h"
@@ -33,8 +34,10 @@ float SecondsPerCell(float blastUnitPerSecond) {
   return blastUnitPerSecond > 0 ? 1 / blastUnitPerSecond : 0;
 }
 
-Step DelayedAttack(Piece* attacker, Coord target, float delay, AttackScope* scope, PieceLocks* locks) {
+Step DelayedAttack(Piece* attacker, Coord aim, float delay, AttackScope* scope, PieceLocks* locks) {
+  const CarriedWay carried(attacker->Board());
   co_yield BoardTime::Wait(delay);
+  const Coord target = aim + carried();
   locks->UnlockPiecesAt(target, attacker->Board().Cells);
   scope->AttackCell(target, HitType::Power, attacker);
 }
@@ -51,7 +54,9 @@ void BlockGravityAtCellsForSeconds(Coord origin, std::int32_t size, float buildu
 Step Run(Piece* piece, Coord at, float buildupTime, float blastUnitPerSecond,
          std::function<void(Piece*)> buildupDone, std::int32_t size) {
   GameBoardBase& board = piece->Board();
+  const CarriedWay carried(board);
   co_yield BoardTime::Wait(buildupTime);
+  at = at + carried();
   if (buildupDone) buildupDone(piece);
   auto* locks = board.Make<PieceLocks>();
   AttackScope* scope = board.GetSystem<AttackSystem>()->CreateAttackScope(MatchColors::None);

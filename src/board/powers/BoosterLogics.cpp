@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "board/kernel/BoardTime.h"
+#include "board/kernel/CarriedWay.h"
 #include "board/kernel/Health.h"
 #include "board/powers/Seeker.h"
 #include "board/rules/Goals.h"
@@ -25,29 +26,32 @@ Step ClearPoints(GameBoard* gameBoard, std::shared_ptr<const BoosterHitPointsSta
     low = {std::min(low.x, at.x), std::min(low.y, at.y)};
     high = {std::max(high.x, at.x), std::max(high.y, at.y)};
   });
+  const CarriedWay carried(*gameBoard);
   co_yield BoardTime::Wait(state->delay);
   AttackScope* scope = gameBoard->Attacking()->CreateAttackScope(MatchColors::None);
   auto* gravity = gameBoard->GetSystem<IGravitySystem>();
   std::vector<Step> hits;
   for (const auto& point : state->points) {
-    Coord at = point.first;
+    const Coord at = point.first + carried();
     if (at.x >= low.x && at.y >= low.y && at.x <= high.x && at.y <= high.y)
-      hits.push_back(HitPoint(gameBoard, point, pieceHit, scope, gravity));
+      hits.push_back(HitPoint(gameBoard, {at, point.second}, pieceHit, scope, gravity));
   }
   co_yield FiberHelper::RunParallel(std::move(hits));
 }
 
 Step HitPoint(GameBoard* gameBoard, std::pair<Coord, float> point, std::function<void(Piece*)> pieceHit,
               AttackScope* attackScope, IGravitySystem* gravitySystem) {
+  const CarriedWay carried(*gameBoard);
   co_yield BoardTime::Wait(point.second);
-  const Cell* cell = gameBoard->Cells.Get(point.first, OnlyEnabledCells);
+  const Coord at = point.first + carried();
+  const Cell* cell = gameBoard->Cells.Get(at, OnlyEnabledCells);
   if (!cell) co_return;
-  gravitySystem->BlockCellForSeconds(point.first, 0.3f);
+  gravitySystem->BlockCellForSeconds(at, 0.3f);
   Piece* top = cell->GetTopPiece();
   if (const HealthState* health = top ? top->States.GetState<HealthState>() : nullptr;
       health && health->hitPoints == 1)
     pieceHit(top);
-  attackScope->AttackCell(point.first, HitType::Power, nullptr);
+  attackScope->AttackCell(at, HitType::Power, nullptr);
 }
 
 }  // namespace BoosterHitPointUtility
@@ -116,10 +120,11 @@ Step Hammer(GameBoard* board, Coord at, LockOwner* hammer) {
   AttackScope* scope = board->Attacking()->CreateAttackScope(MatchColors::None);
   Piece* piece = PieceToHit(*cell);
   if (!piece) co_return;
+  const CarriedWay carried(*board);
   piece->Busyness.TryAcquireLock(hammer);
   co_yield BoardTime::Wait(BoosterHitSingle::ImpactDelay);
   piece->Busyness.TryReleaseLock(hammer);
-  scope->AttackCell(at, HitType::Power, nullptr);
+  scope->AttackCell(at + carried(), HitType::Power, nullptr);
 }
 
 Step Shuffle(GameBoard* board) {

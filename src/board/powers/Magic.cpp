@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "board/kernel/BoardTime.h"
+#include "board/kernel/CarriedWay.h"
 #include "board/rules/Carpets.h"
 #include "engine/core/Environment.h"
 
@@ -368,10 +369,12 @@ Step MagicToAny::Run() {
   co_yield MagicUtility::SwapAllOfColor(magicPiece, input_.Origin, magic, actions, selector_, hitOrder_,
                                         &random_);
   picker.ReleaseColor(color);
-  gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(input_.Origin, 0.3f);
+  // The board may have carried it on meanwhile.
+  const Coord at = magicPiece->GetCell() ? magicPiece->GetCell()->coord : input_.Origin;
+  gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(at, 0.3f);
   pieces.CollectForGoal(magicPiece);
   pieces.Remove(magicPiece);
-  CreatePayload(input_.Origin);
+  CreatePayload(at);
   for (float left = magic.delayBeforeDetonating; left > 0; left -= BoardTime::DeltaTime()) co_yield nullptr;
   for (Piece* payload : piecesToHit_) {
     if (payload->Busyness.Get<ControlledByMagicBusyState>())
@@ -394,6 +397,7 @@ Step MagicToMagic::Run() {
     rings[ring].push_back(at);
     locks_.LockPiece(pieces.GetMainPieceAt(at, OnlyEnabledCells));
   });
+  const CarriedWay carried(gameBoard_);
   Input.PieceFrom->SetCell(nullptr);
   pieces.Remove(Input.PieceTo);
   State = MagicToMagicState::Combining;
@@ -402,7 +406,8 @@ Step MagicToMagic::Run() {
   spawner.SpawningDisabled = true;
   State = MagicToMagicState::Executing;
   for (const auto& ring : rings) {
-    for (Coord at : ring) {
+    for (Coord aim : ring) {
+      const Coord at = aim + carried();
       locks_.UnlockPiecesAt(at, gameBoard_.Cells);
       scope->DirectHitCell(at, HitType::Power, Input.PieceFrom);
     }

@@ -42,7 +42,7 @@ const PieceDefinition& HeadDefinition(const CustomBattleAttackDamage* damage) {
 
 RocketHead::RocketHead(Coord dir, Coord origin, GameBoardBase& board, BoardEngine::AttackScope* scope,
                        const CustomBattleAttackDamage* damage)
-    : Piece(HeadDefinition(damage), board), Origin(origin), Dir(dir), Scope(scope) {
+    : Piece(HeadDefinition(damage), board), Origin(origin), Dir(dir), Scope(scope), carried_(board) {
   occupancy_ = this;
   Enter(origin);
 }
@@ -87,7 +87,7 @@ void VisitAllTargets(ActiveRocketState& state, PieceLocks& locks, Pieces& pieces
   for (std::int32_t distance = 0; distance < state.maxDistance; ++distance)
     for (RocketHead* head : state.heads) {
       if (head->IsStopped) continue;
-      Coord at = head->Origin + head->Dir * distance;
+      Coord at = head->CellAfter(distance);
       locks.LockPiece(pieces.GetMainPieceAt(at, OnlyEnabledCells));
       head->IsStopped = HasRocketBlocker(pieces, at);
     }
@@ -96,7 +96,7 @@ void VisitAllTargets(ActiveRocketState& state, PieceLocks& locks, Pieces& pieces
 void EnterCell(RocketHead& head, std::int32_t distance, PieceLocks& locks, IGravitySystem& gravity,
                Pieces& pieces) {
   constexpr float gravityBlock = 0.3f;
-  head.Enter(head.Origin + head.Dir * distance);
+  head.Enter(head.CellAfter(distance));
   gravity.BlockCellForSeconds(head.At, gravityBlock);
   bool blocked = HasRocketBlocker(pieces, head.At);
   locks.UnlockPiece(pieces.GetMainPieceAt(head.At, OnlyEnabledCells));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "board/kernel/CarriedWay.h"
 #include "board/kernel/GameBoard.h"
 #include "board/powers/BattleDamage.h"
 #include "engine/math/Curve.h"
@@ -29,12 +30,17 @@ class RocketHead final : public Piece, public ICellOccupancy {
   std::vector<Coord> IterateCoords() const override { return {At}; }
   Coord CalculateSize() const override { return {1, 1}; }
   void Enter(Coord at);
+  // Its line goes along with the pieces where the board carries them on.
+  Coord CellAfter(std::int32_t distance) const { return Origin + Dir * distance + carried_(); }
 
   const Coord Origin, Dir;
   Coord At;                    // the cell it last entered
   std::int32_t MaxLength = 0;  // 0: as far as it goes
   bool IsStopped = false;
   BoardEngine::AttackScope* const Scope;
+
+ private:
+  const BoardEngine::CarriedWay carried_;
 };
 
 // Clears a line: fires one head along its direction and one the opposite way.

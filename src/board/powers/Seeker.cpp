@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "board/kernel/BoardTime.h"
+#include "board/kernel/CarriedWay.h"
 #include "board/powers/PowerPieces.h"
 #include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
@@ -33,7 +34,10 @@ Step Seeker::DeathSequence(Piece* piece) const {
   }
   auto* state = piece->Busyness.Set(board.Make<ActivatedSeekerState>(start));
   if (!piece->States.HasState<SpawnedByMagicState>()) {
+    const CarriedWay carried(board);
     co_yield BoardTime::Wait(settings.liftOffTime);
+    start = start + carried();
+    state->position = start.ToVector2();
     gravity.BlockCellForSeconds(start, settings.liftOffTime);
     AttackScope* around = attack.CreateAttackScope(MatchColors::None);
     for (Coord neighbour : GetNeighbors(start)) {
@@ -82,13 +86,15 @@ Vec2 CurveControlPoint(Vec2 start, Vec2 end, float mostDistance) {
   return (start + end) / 2 + Vec2{std::cos(angle), std::sin(angle)} * offset;
 }
 
-Step HoverTowardsPosition(const SeekerSettings* settings, ActivatedSeekerState* state, Vec2 to) {
+Step HoverTowardsPosition(const SeekerSettings* settings, ActivatedSeekerState* state, Vec2 to,
+                          CarriedWay carried) {
   Vec2 from = state->position, control = CurveControlPoint(from, to, 0.5f * engine::distance(from, to));
   for (float timer = 0; timer < settings->searchDuration; timer += BoardTime::DeltaTime()) {
     state->normalizedPhaseProgress = timer / settings->searchDuration;
     float a = engine::clamp01(
         settings->positionOverTimeDuringInitialHover.evaluate(state->normalizedPhaseProgress));
-    state->position = from * ((1 - a) * (1 - a)) + control * (2 * a * (1 - a)) + to * (a * a);
+    state->position =
+        from * ((1 - a) * (1 - a)) + control * (2 * a * (1 - a)) + to * (a * a) + carried().ToVector2();
     co_yield nullptr;
   }
 }
@@ -106,7 +112,7 @@ Step SearchForTarget(const SeekerSettings* settings, std::function<void()> updat
   }
 }
 
-Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* state) {
+Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* state, CarriedWay carried) {
   constexpr float longestFlight = 17;  // cells; farther targets take no longer
   Vec2 from = state->position, to = state->target.At().ToVector2();
   float duration = state->speed > 0 ? std::min(engine::distance(from, to), longestFlight) / state->speed : 0;
@@ -114,7 +120,7 @@ Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* stat
     state->normalizedPhaseProgress = timer / duration;
     float c =
         engine::clamp01(settings->positionOverTimeDuringAttack.evaluate(state->normalizedPhaseProgress));
-    state->position = from + (to - from) * c;
+    state->position = from + (to - from) * c + carried().ToVector2();
     co_yield nullptr;
   }
 }
@@ -123,17 +129,18 @@ Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* stat
 
 Step RunSeeker(ActivatedSeekerState* state, Piece* seeker, const SeekerSettings* settings, Vec2 hoverTarget,
                Callbacks callbacks) {
+  const CarriedWay carried(seeker->Board());
   state->reachedTarget = false;
   state->speed = settings->startSpeed;
   seeker->SetCell(nullptr);
   state->phase = SeekerPhase::Hovering;
-  std::vector<Step> both{HoverTowardsPosition(settings, state, hoverTarget),
+  std::vector<Step> both{HoverTowardsPosition(settings, state, hoverTarget, carried),
                          SearchForTarget(settings, [=] { callbacks.updateTarget(state, seeker); })};
   co_yield FiberHelper::RunParallel(std::move(both));
-  state->position = hoverTarget;  // the bend on the way there is for the eye alone
+  state->position = hoverTarget + carried().ToVector2();  // the bend on the way there is for the eye alone
   callbacks.lockTarget(state->target.At());
   state->phase = SeekerPhase::Attacking;
-  co_yield FlyTowardsTarget(settings, state);
+  co_yield FlyTowardsTarget(settings, state, CarriedWay(seeker->Board()));
   callbacks.attackTarget(state->target.At(), seeker);
   state->reachedTarget = true;
 }

@@ -19,6 +19,11 @@ void HintSystem::Discard() {
   hasSearched_ = false;
 }
 
+void HintSystem::ExpectNewPieces(bool expected) {
+  if (expectsNewPieces_ && !expected && foundHints_.empty()) Discard();  // it searches once more
+  expectsNewPieces_ = expected;
+}
+
 void HintSystem::Start() {
   gameBoard_.Cells.EnabledCellsChanged.add([this] {
     BuildSwapsList();
@@ -50,7 +55,7 @@ Step HintSystem::HintSearchFlow() {
   if (result->empty()) FindPowerPieceHint(*result);
   foundHints_ = std::move(*result);
   hasSearched_ = true;
-  if (foundHints_.empty() && HintAllowed()) {
+  if (foundHints_.empty() && !expectsNewPieces_ && HintAllowed()) {
     engine::logInfo("Hint Search failed, Shuffle required");
     FailedToCreateHint();
   }

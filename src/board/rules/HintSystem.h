@@ -33,6 +33,8 @@ class HintSystem final : public ISystem, public ITickableSystem, public IHintSys
   bool IsSearching() const override { return !search_.IsTerminated(); }
   bool HintAllowed() const;
   const std::vector<Hint>& FoundHints() const { return foundHints_; }
+  // As long as new pieces come by themselves, a moment without a move passes and is told to nobody.
+  void ExpectNewPieces(bool expected);
 
   engine::Event<> FailedToCreateHint;
 
@@ -54,7 +56,7 @@ class HintSystem final : public ISystem, public ITickableSystem, public IHintSys
   std::vector<SwapPair> swaps_;
   std::vector<Hint> foundHints_;
   Fiber search_{FiberBucket::Manual};
-  bool hasSearched_ = false;
+  bool hasSearched_ = false, expectsNewPieces_ = false;
 };
 
 }  // namespace DunmereGameBoard

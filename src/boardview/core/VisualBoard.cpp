@@ -88,7 +88,8 @@ VisualPiece* VisualBoard::CreateVisualPiece(Piece* piece) {
   if (GetVisualPiece(piece)) throw engine::ArgumentError("Is shown already: " + piece->Definition().id);
   VisualPiece* visual = CreateVisualPieceInstance(piece->Definition().id);
   if (!visual) return nullptr;
-  if (Cell* cell = piece->GetCell()) visual->place()->setPosition(cell->coord.ToVector2());
+  if (Cell* cell = piece->GetCell())
+    visual->place()->setPosition(PieceOffset() + Vec3{cell->coord.ToVector2()});
   visual->Created(*piece, *this);
   Vec3 at = visual->place()->position();
   visual->place()->setPosition({at.x, at.y, GetDepth(at, piece->Definition().boardLayer)});
@@ -184,9 +185,13 @@ Vec2 VisualBoard::ScreenPosToBoardPos(Vec2 screenPos) const {
   return WorldPosToBoardPos(boardCamera_->screenToWorld({screenPos.x, screenPos.y, 0}).xy());
 }
 
+Coord VisualBoard::CoordAt(Vec2 boardPos) {
+  return {static_cast<std::int32_t>(std::nearbyint(boardPos.x)),
+          static_cast<std::int32_t>(std::nearbyint(boardPos.y))};
+}
+
 Coord VisualBoard::ScreenPosToCoord(Vec2 screenPos) const {
-  Vec2 at = ScreenPosToBoardPos(screenPos);
-  return {static_cast<std::int32_t>(std::nearbyint(at.x)), static_cast<std::int32_t>(std::nearbyint(at.y))};
+  return CoordAt(ScreenPosToBoardPos(screenPos));
 }
 
 Vec3 VisualBoard::WorldOf(Vec2 boardPos) const {
@@ -292,7 +297,8 @@ Step VisualBoard::SwapAnim(SwapInputInfo info) {
 Step VisualBoard::SwapTwoVisualPieces(Ref<VisualPiece> a, Ref<VisualPiece> b, bool flipOrder) {
   if (!IsReady(a) || !IsReady(b)) co_return;
   const Curve& curve = swapSettings_->swapMovement;
-  Vec3 aPos = a->place()->position(), bPos = b->place()->position();
+  const Vec3 start = TravelledWay(), aStart = a->place()->position(), bStart = b->place()->position();
+  Vec3 aPos = aStart, bPos = bStart;
   for (float elapsed = 0; elapsed <= curve.duration(); elapsed += engine::environment().delta) {
     if (!IsReady(a) || !IsReady(b)) {
       if (IsReady(a)) a->place()->setPosition(flipOrder ? bPos : aPos);
@@ -300,6 +306,8 @@ Step VisualBoard::SwapTwoVisualPieces(Ref<VisualPiece> a, Ref<VisualPiece> b, bo
       co_return;
     }
     float t = engine::clamp01(curve.evaluate(elapsed));
+    aPos = aStart + TravelledWay() - start;
+    bPos = bStart + TravelledWay() - start;
     a->place()->setPosition(aPos + (bPos - aPos) * t - Vec3{0, 0, flipOrder ? -lift : lift});
     b->place()->setPosition(bPos + (aPos - bPos) * t);
     co_yield nullptr;
@@ -312,7 +320,10 @@ Step VisualBoard::SwapSingle(Ref<VisualPiece> piece, Coord target) {
   if (!IsReady(piece)) co_return;
   const Curve& curve = swapSettings_->swapMovement;
   Vec3 from = piece->place()->position();
-  auto goal = [&] { return PieceOffset() + Vec3{target.ToVector2(), from.z}; };
+  // The board may carry piece and cell on meanwhile.
+  auto goal = [&, to = PieceOffset() + Vec3{target.ToVector2(), from.z} - TravelledWay()] {
+    return to + TravelledWay();
+  };
   for (float elapsed = 0; elapsed < curve.duration(); elapsed += engine::environment().delta) {
     if (!IsReady(piece)) co_return;
     piece->place()->setPosition(from + (goal() - from) * engine::clamp01(curve.evaluate(elapsed)) -

@@ -56,6 +56,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   }
   static float GetLayerDepth(std::int32_t layer) { return -static_cast<float>(layer - 1) * 2; }
 
+  static Coord CoordAt(Vec2 boardPos);
   Coord ScreenPosToCoord(Vec2 screenPos) const override;
   Vec2 CoordToViewportPoint(Coord coord) const override;
   Vec2 ScreenPosToBoardPos(Vec2 screenPos) const override;
@@ -78,6 +79,7 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   const IPerformanceTierProvider& PerformanceTierProvider() const { return *performanceTierProvider_; }
   const std::shared_ptr<const LevelData>& Level() const { return levelData_; }
   Vec3 PieceOffset() const { return offsetSystem_ ? offsetSystem_->NormalPieceOffset() : Vec3{}; }
+  Vec3 TravelledWay() const { return offsetSystem_ ? offsetSystem_->TravelledWay() : Vec3{}; }
 
   engine::Event<Piece&, VisualPiece&> VisualPieceCreated, VisualPieceRemoved;
   engine::Event<> GameBoardChanged;

@@ -15,8 +15,8 @@ TYPE(VisualMergeSpawnBusyState)
 Step VisualMerge::VisualizeBusyState(MergeBusyState* state) {
   VisualBoard().SoundPlayer().Play(mergeSound.get());
   auto* settings = VisualBoard().object()->get<VisualMovementSettings>();
-  Vec2 from = state->from.ToVector2(), to = state->to.ToVector2();
   while (state->progress < 1) {
+    const Vec2 from = state->from.ToVector2(), to = state->to.ToVector2();
     float a = settings ? engine::clamp01(EvaluateNormalized(settings->mergePiecesCurve, state->progress))
                        : state->progress;
     place()->setPosition(VisualBoard().PieceOffset() +

@@ -17,6 +17,8 @@ class IVisualPositionOffsetSystem {
  public:
   virtual Vec3 NormalPieceOffset() const = 0;
   virtual Vec3 CameraLookupOffset() const = 0;
+  // All the way since the start, for what lasts longer than one of the board's steps.
+  virtual Vec3 TravelledWay() const = 0;
 
  protected:
   ~IVisualPositionOffsetSystem() = default;

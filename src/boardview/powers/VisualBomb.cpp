@@ -16,7 +16,8 @@ void VisualBomb::OnInitialized() {
   PowerPieceBody::OnInitialized();
   Piece().DeathSequenceStarted.add(Ref<Component>(this), [this] {
     Vec3 at = place()->position();
-    if (auto* payload = Piece().States.GetState<SeekerPayload>()) at = {payload->Target.ToVector2(), at.z};
+    if (auto* payload = Piece().States.GetState<SeekerPayload>())
+      at = {payload->Target.ToVector2() + VisualBoard().PieceOffset().xy(), at.z};
     // The board sets all bombs of a magic piece off at once; the eye gets them one row after the other.
     float delay = Piece().States.HasState<SpawnedByMagicState>()
                       ? secondsPerRow * (VisualBoard().GetBoardRect().max().y - at.y)

@@ -31,8 +31,8 @@ void VisualBoosterSystem::BoosterStarted(const IBoosterLogic& booster, Coord tar
   if (effect == visualBoosters_.end())
     return engine::logWarning("TODO: Create booster VFX for " + std::string(booster.Name()));
   const Coord at = effect->second->GetEffectSpawnPos(target, *visualBoard_);
-  visualBoard_->Pool().SpawnEffectInstance(effect->second, Vec3{at.ToVector2(), 0}, object()->layer(),
-                                           {&booster, visualBoard_, stateData});
+  visualBoard_->Pool().SpawnEffectInstance(effect->second, Vec3{at.ToVector2()} + visualBoard_->PieceOffset(),
+                                           object()->layer(), {&booster, visualBoard_, stateData});
 }
 
 void VisualBoosterSystem::PieceHit(const HitInfo& hit) {

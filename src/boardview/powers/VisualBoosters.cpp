@@ -22,6 +22,15 @@ float Play(engine::SkeletalRenderer& skeletal, std::string& animationName) {
   return entry->duration();
 }
 
+// Stands over its piece, also where the board carries that on.
+Step StayOverPiece(Ref<Place> place, Ref<VisualBoard> board, float seconds) {
+  const Vec3 start = place->position() - board->TravelledWay();
+  for (; seconds > 0 && place && board; seconds -= engine::environment().delta) {
+    place->setPosition(start + board->TravelledWay());
+    co_yield nullptr;
+  }
+}
+
 constexpr float inFront = 9;  // of the pieces and the figure
 
 }  // namespace
@@ -31,12 +40,12 @@ Step VisualBoosterHitSingle::AnimationLogic(const BoosterTypes::BoosterHitSingle
   const float length = Play(*skeletal, animationName) / skeletal->timeScale;
   const float blow = std::min(length, BoosterTypes::BoosterHitSingle::ImpactDelay);
   if (hitEffect) {
-    co_yield Fiber::Wait(blow);
+    co_yield StayOverPiece(place(), visualBoard, blow);
     visualBoard->Pool().SpawnEffectInstance(hitEffect.get(), place()->position() - Vec3{0, 0, inFront},
                                             object()->layer());
-    co_yield Fiber::Wait(length - blow);
+    co_yield StayOverPiece(place(), visualBoard, length - blow);
   } else {
-    co_yield Fiber::Wait(length);
+    co_yield StayOverPiece(place(), visualBoard, length);
   }
 }
 
@@ -46,24 +55,25 @@ Step VisualBoosterHitCross::AnimationLogic(const BoosterTypes::BoosterHitCross*,
   if (!state || state->points.empty())
     throw engine::ArgumentError("The trident's effect needs the points it hits");
   const float length = Play(*skeletal, animationName);
-  const Vec2 at = state->points.front().first.ToVector2();
+  const Vec2 at = state->points.front().first.ToVector2() + visualBoard->PieceOffset().xy();
   place()->setPosition({at, visualBoard->GetDepth(at, 4)});
-  co_yield Fiber::Wait(state->delay);
+  const Vec3 start = visualBoard->PieceOffset() - visualBoard->TravelledWay();
+  co_yield StayOverPiece(place(), visualBoard, state->delay);
   if (particles) particles->play();
   std::vector<Step> steps;
-  steps.push_back(FiberHelper::Wait(std::max(GetParticleDuration(particles), length)));
-  if (cellEffect) steps.push_back(HitCells(visualBoard, state));
+  steps.push_back(StayOverPiece(place(), visualBoard, std::max(GetParticleDuration(particles), length)));
+  if (cellEffect) steps.push_back(HitCells(visualBoard, state, start));
   co_yield FiberHelper::RunParallel(std::move(steps));
 }
 
 Step VisualBoosterHitCross::HitCells(VisualBoard* visualBoard,
-                                     std::shared_ptr<const BoosterHitPointsState> state) {
+                                     std::shared_ptr<const BoosterHitPointsState> state, Vec3 start) {
   float elapsed = 0;
   for (const auto& [cell, time] : state->points) {  // in the order of their times
     if (!visualBoard->Board()->Cells.HasCell(cell, OnlyEnabledCells)) continue;
     for (; elapsed < time; elapsed += engine::environment().delta) co_yield nullptr;
-    visualBoard->Pool().SpawnEffectInstance(cellEffect.get(), {cell.ToVector2(), -inFront},
-                                            object()->layer());
+    const Vec3 at = start + visualBoard->TravelledWay() + Vec3{cell.ToVector2(), -inFront};
+    visualBoard->Pool().SpawnEffectInstance(cellEffect.get(), at, object()->layer());
   }
 }
 

@@ -66,7 +66,8 @@ class VisualBoosterHitCross final : public VisualBooster<BoosterTypes::BoosterHi
                       StateData stateData) override;
 
  private:
-  Step HitCells(VisualBoard* visualBoard, std::shared_ptr<const BoosterHitPointsState> state);
+  // `start`: where the board's cells were drawn at first, apart from its movement.
+  Step HitCells(VisualBoard* visualBoard, std::shared_ptr<const BoosterHitPointsState> state, Vec3 start);
 };
 
 class VisualBoosterDoubleSeeker final : public VisualBooster<BoosterTypes::BoosterDoubleSeeker> {

@@ -43,7 +43,7 @@ Step BoardMagicBallSpinEffect::AnimationLogic(EffectParameters) {
         skeletal_ && skeletal_->skeleton() ? skeletal_->skeleton()->bone(bone_) : nullptr;
     if (bone && board_) {
       Vec2 at = board_->WorldPosToBoardPos(skeletal_->place()->pointToWorld(bone->worldPosition).xy());
-      place()->setPosition({at, place()->position().z});
+      place()->setPosition({at + board_->PieceOffset().xy(), place()->position().z});
     }
     co_yield nullptr;
   }
@@ -61,9 +61,10 @@ void VisualMagic::OnInitialized() {
 
 Step VisualMagic::SpawnLater(float delay, const BoardEffect* effect, Vec3 at,
                              std::optional<HapticFeedbackType> feedback) {
+  const Vec3 start = at - VisualBoard().TravelledWay();
   co_yield Fiber::Wait(delay);
   if (feedback) VisualBoard().HapticFeedback().StartHapticFeedback(*feedback);
-  VisualBoard().Pool().SpawnEffectInstance(effect, at, object()->layer());
+  VisualBoard().Pool().SpawnEffectInstance(effect, start + VisualBoard().TravelledWay(), object()->layer());
 }
 
 void VisualMagic::Spin(const BoardMagicBallSpinEffect* effect, Vec3 at, const std::string& bone) {
@@ -82,7 +83,7 @@ void VisualMagic::StopSpinning() {
 Step VisualMagic::Visualize(ActivatedMagicState* state) {
   DunmereGameBoard::VisualBoard& board = VisualBoard();
   int layer = object()->layer();
-  Vec3 start{state->origin.ToVector2(), -1}, shifted = place()->position() - Vec3{0, 0, 5};
+  Vec3 shifted = place()->position() - Vec3{0, 0, 5};
   place()->setPosition(shifted);
   board.Pool().SpawnEffectInstance(chargeEffect.get(),
                                    shifted + Vec3{0, 0, activateDepth + chargeEffectDepth}, layer);
@@ -118,7 +119,7 @@ Step VisualMagic::Visualize(ActivatedMagicState* state) {
     walk(state->targets, true, false);
     walk(state->attachmentTargets, true, true);
     walk(state->gravityTargets.GetAllTargets(), false, false);
-    place()->setPosition(start);
+    place()->setPosition(board.PieceOffset() + Vec3{state->origin.ToVector2(), -1});
     co_yield nullptr;
     float before = loopDelay;
     loopDelay -= engine::environment().delta;
@@ -131,7 +132,8 @@ void VisualMagic::Trigger(ActivatedMagicState& state, DunmereGameBoard::Piece* t
   DunmereGameBoard::VisualPiece* visual = VisualBoard().GetVisualPiece(target);
   if (!visual) return;
   Cell* cell = target->GetCell();
-  Vec2 at = cell ? cell->coord.ToVector2() : visual->place()->position().xy();
+  Vec2 at =
+      cell ? cell->coord.ToVector2() + VisualBoard().PieceOffset().xy() : visual->place()->position().xy();
   auto swap = std::find_if(state.willSwapTargetsWithDelay.begin(), state.willSwapTargetsWithDelay.end(),
                            [target](const auto& s) { return s.piece == target; });
   bool swaps = swap != state.willSwapTargetsWithDelay.end();

@@ -13,11 +13,13 @@ engine::Event<ActiveRocketState*, RocketHead*, BoardEffect*> VisualRocketUtility
 Step VisualRocketUtility::Run(ActiveRocketState* state, VisualBoard* board, const BoardEffect* head,
                               int layer, const BoardEffect* usageEffect, VisualRippleSystem* ripples) {
   if (state->heads.empty()) co_return;
-  if (usageEffect) board->Pool().SpawnEffectInstance(usageEffect, state->heads[0]->Origin.ToVector2(), layer);
+  auto start = [board](const RocketHead* h) {
+    return Vec3{h->CellAfter(0).ToVector2()} + board->PieceOffset();
+  };
+  if (usageEffect) board->Pool().SpawnEffectInstance(usageEffect, start(state->heads[0]), layer);
   for (RocketHead* h : state->heads) {
-    BoardEffect* effect =
-        board->Pool().SpawnEffectInstance(head, h->Origin.ToVector2() + board->PieceOffset().xy(), layer,
-                                          {h, state->definition, &board->HapticFeedback(), ripples});
+    BoardEffect* effect = board->Pool().SpawnEffectInstance(
+        head, start(h), layer, {h, state->definition, board, &board->HapticFeedback(), ripples});
     RocketHeadStarted(state, h, effect);
   }
 }
@@ -60,8 +62,10 @@ Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
     skeletonAnimation->update(0);
   }
   std::vector<Step> both;
+  auto* board = FindParameter<VisualBoard*>(parameters);
   auto* ripples = FindParameter<VisualRippleSystem*>(parameters);
-  both.push_back(Move(*head, (*rocket)->movementCurve, ripples ? *ripples : nullptr));
+  both.push_back(
+      Move(*head, (*rocket)->movementCurve, board ? *board : nullptr, ripples ? *ripples : nullptr));
   both.push_back(Pulse(*head, haptics ? *haptics : nullptr));
   co_yield FiberHelper::RunParallel(std::move(both));
   if (trail) {  // what trails behind fades out where it is
@@ -70,17 +74,20 @@ Step FlyingRocketHeadEffect::AnimationLogic(EffectParameters parameters) {
   }
 }
 
-Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve, Ref<VisualRippleSystem> ripples) {
+Step FlyingRocketHeadEffect::Move(RocketHead* head, Curve movementCurve, Ref<VisualBoard> board,
+                                  Ref<VisualRippleSystem> ripples) {
   Vec2 dir = head->Dir.ToVector2();
   transformToRotate->setEuler({0, 0, (std::atan2(dir.x, -dir.y) + engine::pi / 2) * 180 / engine::pi});
-  Vec3 start = place()->position();
+  auto travelled = [&board] { return board ? board->TravelledWay() : Vec3{}; };
+  const Vec3 start = place()->position() - travelled();
+  Vec3 at = start;
   for (float left = lifeTime; left > 0;) {
-    Vec3 target = start + Vec3{dir * (movementCurve.evaluate(lifeTime - left) - 0.5f)},
-         at = place()->position();
+    const Vec3 target = start + Vec3{dir * (movementCurve.evaluate(lifeTime - left) - 0.5f)};
     if (engine::aboutEqual(target.x, at.x) && engine::aboutEqual(target.y, at.y))
       headVisuals->setActive(false);
     else
-      place()->setPosition(target);
+      place()->setPosition(target + travelled());
+    at = target;
     left -= engine::environment().delta;
     if (ripples) ripples->AddDrop(place()->worldPosition(), rippleStrength, rippleRadius);
     if (head->IsStopped) break;

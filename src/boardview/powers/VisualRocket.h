@@ -56,7 +56,7 @@ class FlyingRocketHeadEffect final : public BoardEffect {
   Step AnimationLogic(EffectParameters parameters) override;
 
  private:
-  Step Move(RocketHead* head, Curve movementCurve, Ref<VisualRippleSystem> ripples);
+  Step Move(RocketHead* head, Curve movementCurve, Ref<VisualBoard> board, Ref<VisualRippleSystem> ripples);
   Step Pulse(RocketHead* head, IHapticFeedback* haptics);
 };
 

@@ -33,6 +33,7 @@ void VisualSeekerShadow::UpdateShadow(float scaleValue, engine::Quat rotation) {
 }
 
 void VisualPropellerMovement::Initialize(const ActivatedSeekerState&) {
+  if (auto* piece = object()->get<VisualPiece>()) board_ = &piece->VisualBoard();
   z_ = place()->position().z;
   baseScale_ = pivotForScaleAndRotation->scale();
   scaleModifier_ = 1;
@@ -40,7 +41,8 @@ void VisualPropellerMovement::Initialize(const ActivatedSeekerState&) {
 }
 
 void VisualPropellerMovement::UpdateFromState(const ActivatedSeekerState& state) {
-  place()->setPosition({state.position, z_ - 5});
+  const Vec2 offset = board_ ? board_->PieceOffset().xy() : Vec2{};
+  place()->setPosition({state.position + offset, z_ - 5});
   float t = state.normalizedPhaseProgress;
   if (state.phase == SeekerPhase::Hovering) {
     scaleModifier_ = hoverScaleCurve.evaluate(t);
@@ -74,8 +76,7 @@ void VisualSeeker::OnInitialized() {
 // Seen where the seeker is, and as large: some fly away into the distance.
 BoardEffect* VisualSeeker::SpawnEffect(const Asset<BoardEffect>& effect, float nearer) {
   BoardEffect* instance = VisualBoard().Pool().SpawnEffectInstance(
-      effect.get(), place()->position() + VisualBoard().PieceOffset() - Vec3{0, 0, nearer},
-      object()->layer());
+      effect.get(), place()->position() - Vec3{0, 0, nearer}, object()->layer());
   if (instance) instance->place()->setScale(place()->scale());
   return instance;
 }

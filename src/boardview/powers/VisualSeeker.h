@@ -52,6 +52,7 @@ class VisualPropellerMovement final : public Component, public IVisualSeekerMove
   Curve hoverScaleCurve, attackXScaleCurve, attackYScaleCurve;
 
  private:
+  Ref<VisualBoard> board_;
   Vec3 baseScale_{1, 1, 1};
   float scaleModifier_ = 1, z_ = 0;
 };

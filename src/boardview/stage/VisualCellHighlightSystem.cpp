@@ -4,17 +4,24 @@
 
 #include "board/kernel/AttackSystem.h"
 #include "board/rules/MatchingSystem.h"
+#include "boardview/core/VisualBoard.h"
 
 namespace DunmereGameBoard {
 
 TYPE(VisualCellHighlight)
 TYPE(VisualCellHighlightSystem)
 
-void VisualCellHighlight::StartAnimation(Coord coord) {
+void VisualCellHighlight::StartAnimation(Coord coord, const VisualBoard& board) {
   AnimatingAt = coord;
+  start_ = Vec3{coord.ToVector2()} + board.PieceOffset() - board.TravelledWay();
   place()->setScale(1);
-  place()->setPosition(coord.ToVector2());
+  place()->setPosition(start_ + board.TravelledWay());
   fiber_.Start(Flash());
+}
+
+void VisualCellHighlight::StepAnimation(const VisualBoard& board) {
+  place()->setPosition(start_ + board.TravelledWay());
+  fiber_.Step();
 }
 
 void VisualCellHighlight::Reset() {
@@ -30,7 +37,8 @@ Step VisualCellHighlight::Flash() {
   Show(1);
 }
 
-void VisualCellHighlightSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) {
+void VisualCellHighlightSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) {
+  visualBoard_ = &visualBoard;
   while (static_cast<std::int32_t>(availableHighlights_.size()) < preSpawnAmount)
     availableHighlights_.emplace_back(Spawn());
   const Cells& cells = gameBoard.Cells;
@@ -71,7 +79,7 @@ void VisualCellHighlightSystem::StartHighlightAt(Coord coord) {
     chosen->object()->setActive(true);
   }
   chosen->Reset();
-  chosen->StartAnimation(coord);
+  chosen->StartAnimation(coord, *visualBoard_);
 }
 
 void VisualCellHighlightSystem::Free(std::size_t index) {
@@ -83,7 +91,7 @@ void VisualCellHighlightSystem::Free(std::size_t index) {
 
 void VisualCellHighlightSystem::frame() {
   for (std::size_t i = animatingHighlights_.size(); i-- > 0;) {
-    animatingHighlights_[i]->StepAnimation();
+    animatingHighlights_[i]->StepAnimation(*visualBoard_);
     if (!animatingHighlights_[i]->IsAnimating()) Free(i);
   }
 }

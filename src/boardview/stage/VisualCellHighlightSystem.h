@@ -11,9 +11,9 @@ class VisualCellHighlight final : public Component {
   void fields(engine::Fields& f) override {
     f("highlight", highlight), f("alphaCurve", alphaCurve), f("duration", duration);
   }
-  void StartAnimation(Coord coord);
+  void StartAnimation(Coord coord, const VisualBoard& board);
   void Reset();
-  void StepAnimation() { fiber_.Step(); }
+  void StepAnimation(const VisualBoard& board);
   bool IsAnimating() const { return !fiber_.IsTerminated(); }
 
   Ref<engine::SpriteRenderer> highlight;
@@ -23,6 +23,7 @@ class VisualCellHighlight final : public Component {
 
  private:
   Step Flash();
+  Vec3 start_;  // without the board's own movement
   void Show(float share) { highlight->color.a = alphaCurve.evaluate(share); }
   Fiber fiber_;
 };
@@ -43,6 +44,7 @@ class VisualCellHighlightSystem final : public VisualSystem {
   Ref<Place> highlightParent;
 
  private:
+  const VisualBoard* visualBoard_ = nullptr;
   VisualCellHighlight* Spawn();
   void Free(std::size_t index);
   // Those that run know their cells; at most one stands on each.

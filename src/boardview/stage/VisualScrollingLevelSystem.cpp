@@ -36,4 +36,9 @@ Vec3 VisualScrollingLevelSystem::NormalPieceOffset() const {
   return scrollingBoardSystem_ ? Vec3{scrollingBoardSystem_->VisualOffset()} : Vec3{};
 }
 
+Vec3 VisualScrollingLevelSystem::TravelledWay() const {
+  if (!scrollingBoardSystem_) return {};
+  return Vec3{scrollingBoardSystem_->CarriedSoFar().ToVector2()} + NormalPieceOffset();
+}
+
 }  // namespace DunmereGameBoard

@@ -15,6 +15,7 @@ class VisualScrollingLevelSystem final : public VisualSystem, public IVisualPosi
   void OnGameBoardLeaving(GameBoard&, VisualBoard&) override;
   Vec3 NormalPieceOffset() const override;
   Vec3 CameraLookupOffset() const override { return NormalPieceOffset(); }
+  Vec3 TravelledWay() const override;
 
   Asset<Object> winZone, failZone;
 
