@@ -445,7 +445,7 @@ TEST(Chests, ReachFromTheFirstLevelToTheLast) {
     }
     EXPECT_TRUE(chest->Rewards.back().IsLastReward);
   }
-  EXPECT_EQ(last, 95);
+  EXPECT_EQ(last, 100);
 }
 
 // A short track for tests.
