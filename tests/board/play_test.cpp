@@ -71,15 +71,12 @@ Document oddDocument(const std::string& name) {
   return document;
 }
 
-// One level on the calling thread. Every log line but a plain one is a fault; only that a dying piece is hit
-// again may be told, and that a board that moves carried a busy piece along.
+// One level on the calling thread.
 void playOne(Game& game, const Document& document) {
   engine::Environment own;
   std::string errors;
   own.log = [&errors](engine::LogType type, std::string_view text, std::string_view) {
-    if (type != engine::LogType::Plain && !text.starts_with("Piece::Die() Called on piece already dying") &&
-        !text.starts_with("Scrolling board Moved busy piece"))
-      errors += fmt::format("{}; ", text);
+    if (play::isComplaint(type, text)) errors += fmt::format("{}; ", text);
   };
   engine::Environment::Use use(own);
   try {

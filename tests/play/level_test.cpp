@@ -269,9 +269,7 @@ TEST_F(LevelOnScreen, EveryLevelIsShownWithoutAComplaintLong) {
       game.runUntil(idle, 1200);
     }
     for (const Game::Line& line : game.log)
-      if (line.type != engine::LogType::Plain &&
-          !line.text.starts_with("Piece::Die() Called on piece already dying"))
-        ADD_FAILURE() << line.text;
+      if (play::isComplaint(line.type, line.text)) ADD_FAILURE() << line.text;
   }
 }
 

@@ -140,9 +140,8 @@ class Road : public HomeScreen {
       return progress() >= wanted && !board() && shown("MainView") && !shown("TutorialOverlayView");
     });
     for (const Game::Line& line : game->log)  // impatient fingers, and lines that designers read
-      if (line.type != engine::LogType::Plain && line.text != "Level could not be started" &&
-          !line.text.starts_with("TODO: Create booster VFX") &&
-          !line.text.starts_with("Piece::Die() Called on piece already dying"))
+      if (play::isComplaint(line.type, line.text) && line.text != "Level could not be started" &&
+          !line.text.starts_with("TODO: Create booster VFX"))
         ADD_FAILURE() << line.text;
     std::printf(
         "| level %2d: %3.0f minutes, %3d moves, %2d levels begun anew, %5d coins (%5d earned, %4d spent), %d "

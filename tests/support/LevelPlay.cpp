@@ -252,6 +252,11 @@ Result level(const std::shared_ptr<const LevelData>& document, std::int32_t seed
   return result;
 }
 
+bool isComplaint(engine::LogType type, std::string_view text) {
+  return type != engine::LogType::Plain && !text.starts_with("Piece::Die() Called on piece already dying") &&
+         !text.starts_with("Scrolling board Moved busy piece");
+}
+
 namespace {
 
 std::string nameOf(int number) {

@@ -25,6 +25,10 @@ struct Result {
 Result level(const std::shared_ptr<const BoardEngine::LevelData>& document, std::int32_t seed, Player player,
              int stepsPerFrame = 1);
 
+// Every log line but a plain one; only that a dying piece is hit again may be told, and that a board that
+// rises carried a busy piece along.
+bool isComplaint(engine::LogType type, std::string_view text);
+
 // The game's own levels by their name, or the number in it, and their places in the order of play.
 std::shared_ptr<const BoardEngine::LevelData> document(const std::string& name);
 std::shared_ptr<const BoardEngine::LevelData> document(int number);
