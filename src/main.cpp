@@ -36,6 +36,8 @@ T number(std::string_view option, const std::string& text) {
 
 engine::App::Options read(int count, char** arguments) {
   engine::App::Options o;
+  o.widest = 3.0f / 4;
+  o.beside = "Art/harbour-far";
   for (int i = 1; i < count; ++i) {
     std::string_view option = arguments[i];
     auto value = [&]() -> std::string {

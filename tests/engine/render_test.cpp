@@ -259,3 +259,32 @@ TEST_F(RenderTest, BrokenPicturesAreNamed) {
   resources::open("build/content");
   EXPECT_THROW(Drawing::picture("/none/p.png", 8, 8), engine::InputOutputError);
 }
+
+TEST(Drawing, AWideWindowShowsTheGameInItsMiddle) {
+  App::Options options;
+  options.offscreen = true;
+  options.content = "build/content";
+  options.widest = 0.75f;
+  options.beside = "Art/white";
+  App& app = App::current();
+  app.start(options);
+  auto* camera = Object::create("Camera")->add<Camera>();
+  camera->clear = Camera::Clear::Color;
+  camera->clearColor = red;
+  const auto pixels = Drawing::pixels(160, 80);
+  auto row = [&](int from, int to) {  // of the lowest row: is it red?
+    int reds = 0;
+    for (int x = from; x < to; ++x)
+      reds += pixels[std::size_t(x) * 4] == 255 && pixels[std::size_t(x) * 4 + 1] == 0;
+    return reds;
+  };
+  EXPECT_EQ(row(50, 110), 60);
+  EXPECT_EQ(row(0, 50) + row(110, 160), 0);
+  EXPECT_GT(pixels[1], 150) << "the picture beside it";
+  app.resize(160, 80);
+  EXPECT_EQ(app.width(), 60);
+  EXPECT_EQ(app.margin(), 50);
+  app.resize(90, 160);
+  EXPECT_EQ(app.width(), 90) << "a phone has no sides";
+  app.reset();
+}

@@ -91,10 +91,9 @@ void App::start(Options options) {
   if (!options_.offscreen) {
     window_ =
         Window::open(options_.width ? options_.width : 540, options_.height ? options_.height : 960, true);
-    window_->pixelSize(width_, height_);
+    window_->resized(*this);
   } else {
-    width_ = options_.width ? options_.width : 1080;
-    height_ = options_.height ? options_.height : 1920;
+    resize(options_.width ? options_.width : 1080, options_.height ? options_.height : 1920);
   }
   std::uint64_t seed = options_.seed        ? options_.seed
                        : options_.offscreen ? 1
@@ -149,8 +148,10 @@ void App::dropOwnStorage() {
 }
 
 void App::resize(int width, int height) {
-  width_ = width;
+  windowWidth_ = width_ = width;
   height_ = height;
+  if (options_.widest > 0)
+    width_ = std::min(width, static_cast<int>(std::lround(static_cast<float>(height) * options_.widest)));
 }
 
 void App::layOut() {
@@ -267,7 +268,7 @@ int App::run() {
   if (!options_.picture.empty()) {
     try {
       if (!takePicture) throw InputOutputError("There is no drawing to take a picture of");
-      takePicture(options_.picture, width_, height_);
+      takePicture(options_.picture, windowWidth_, height_);
     } catch (const std::exception& e) {
       logError(e.what());
       code = 1;

@@ -32,9 +32,13 @@ class App {
   struct Options {
     bool offscreen = false;
     int width = 0, height = 0;  // pixels; 0: 540 x 960 in a window, 1080 x 1920 without one
-    double seconds = 0;         // of game time, then quit; 0: until closed
-    std::string picture;        // written at the end
-    std::string scene;          // the start-up scene; empty: the project's
+    // The game's own picture is never wider than this share of its height; 0: as wide as the window. What is
+    // left on both sides shows this sprite.
+    float widest = 0;
+    std::string beside;
+    double seconds = 0;   // of game time, then quit; 0: until closed
+    std::string picture;  // written at the end
+    std::string scene;    // the start-up scene; empty: the project's
     int level = 0;
     std::uint64_t seed = 0;  // 0: from the clock, or 1 without a window
     std::string content;     // the folder with `resources` and `streaming`; empty: found by itself
@@ -56,8 +60,10 @@ class App {
   bool started() const { return started_; }
   int width() const { return width_; }
   int height() const { return height_; }
-  void resize(int width, int height);
-  void layOut();  // the layout part of a frame, at once
+  int windowWidth() const { return windowWidth_; }
+  int margin() const { return (windowWidth_ - width_) / 2; }  // on each side of the game's picture
+  void resize(int width, int height);                         // the window's
+  void layOut();                                              // the layout part of a frame, at once
   void quit(int exitCode = 0) {
     quitting_ = true;
     exitCode_ = exitCode;
@@ -95,7 +101,7 @@ class App {
   Environment& environment_;  // the main thread's
   Options options_;
   std::unique_ptr<Window> window_;
-  int width_ = 1080, height_ = 1920;
+  int width_ = 1080, height_ = 1920, windowWidth_ = 1080;
   double owed_ = 0;
   std::string ownStorage_;  // gone at the end
   float nextFixedStep_ = 1.0f / 60;

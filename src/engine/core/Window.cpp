@@ -59,8 +59,10 @@ App::Window::~Window() {
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-void App::Window::pixelSize(int& width, int& height) const {
+void App::Window::resized(App& app) const {
+  int width = 0, height = 0;
   SDL_GL_GetDrawableSize(static_cast<SDL_Window*>(window), &width, &height);
+  app.resize(width, height);
 }
 void App::Window::show() {
   SDL_GL_SwapWindow(static_cast<SDL_Window*>(window));
@@ -77,9 +79,9 @@ void App::Window::take(const SDL_Event& event, App& app) {
   using K = input::Happening::Kind;
   int wide = 1, high = 1;
   SDL_GetWindowSize(static_cast<SDL_Window*>(window), &wide, &high);
-  float scale = static_cast<float>(app.width_) / static_cast<float>(std::max(1, wide));
+  float scale = static_cast<float>(app.windowWidth_) / static_cast<float>(std::max(1, wide));
   auto at = [&](int x, int y) {
-    return Vec2{static_cast<float>(x) * scale,
+    return Vec2{static_cast<float>(x) * scale - static_cast<float>(app.margin()),
                 static_cast<float>(app.height_) - static_cast<float>(y) * scale};
   };
   switch (event.type) {
@@ -109,7 +111,7 @@ void App::Window::take(const SDL_Event& event, App& app) {
       if (SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE ||
           SDL_GetTouchDeviceType(event.tfinger.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE)
         break;  // a touch pad: it moves the mouse
-      Vec2 p{event.tfinger.x * static_cast<float>(app.width_),
+      Vec2 p{event.tfinger.x * static_cast<float>(app.windowWidth_) - static_cast<float>(app.margin()),
              (1 - event.tfinger.y) * static_cast<float>(app.height_)};
       K kind = event.type == SDL_FINGERDOWN ? K::FingerDown
                : event.type == SDL_FINGERUP ? K::FingerUp
@@ -135,7 +137,7 @@ void App::Window::take(const SDL_Event& event, App& app) {
     case SDL_WINDOWEVENT:
       switch (event.window.event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED:
-          pixelSize(app.width_, app.height_);
+          resized(app);
           break;
         case SDL_WINDOWEVENT_MINIMIZED:
         case SDL_WINDOWEVENT_HIDDEN:

@@ -12,8 +12,8 @@ struct App::Window {
   // An InputOutputError tells the system's reason why there can be none.
   static std::unique_ptr<Window> open(int width, int height, bool visible);
   ~Window();
-  void pixelSize(int& width, int& height) const;
-  void show();  // what was drawn
+  void resized(App& app) const;  // tells its size in pixels
+  void show();                   // what was drawn
   void takeText(bool on);
   void takeEvents(App& app);  // to the input and to the program itself
 

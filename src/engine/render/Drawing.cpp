@@ -15,6 +15,7 @@
 #include "engine/core/Window.h"
 #include "engine/render/Device.h"
 #include "engine/render/RenderFeature.h"
+#include "engine/resources/Resources.h"
 
 namespace engine {
 
@@ -177,8 +178,37 @@ void Drawing::drawCameras(Texture* screen, int width, int height) {
   last = {device.drawCalls, device.triangles};
 }
 
+// A window that is wider than the game shows something on both sides of it.
+void Drawing::drawWindow(Texture* into) {
+  const App& app = App::current();
+  const int width = app.windowWidth(), height = app.height();
+  if (app.margin() <= 0) return drawCameras(into, width, height);
+  auto game = Texture::temporary(app.width(), height);
+  drawCameras(game.get(), app.width(), height);
+  static DrawList list;
+  list.clear();
+  auto show = [&](const Texture& texture, float halfWidth, const Rect& uv, Color color) {
+    DrawState state;
+    state.texture = &texture;
+    list.begin(state);
+    list.quad({{-halfWidth, -1}, {-halfWidth, 1}, {halfWidth, 1}, {halfWidth, -1}}, uv, toBytes(color));
+  };
+  if (auto* sea = app.options().beside.empty() ? nullptr : resources::load<Sprite>(app.options().beside)) {
+    Rect uv = sea->uv();  // as wide as the window, its middle seen
+    const float seen =
+        sea->rect.width * static_cast<float>(height) / (sea->rect.height * static_cast<float>(width));
+    uv.y += uv.height * (1 - std::min(1.0f, seen)) / 2;
+    uv.height *= std::min(1.0f, seen);
+    show(*sea->texture, 1, uv, {0.75f, 0.8f, 0.85f, 1});
+  }
+  show(*game, static_cast<float>(app.width()) / static_cast<float>(width), {0, 0, 1, 1}, {});
+  list.sort(false);
+  Device::current().begin(into, width, height, true, true, {0, 0, 0, 1});
+  Device::current().draw(list, {});
+}
+
 void Drawing::frame() {
-  drawCameras(nullptr, App::current().width(), App::current().height());
+  drawWindow(nullptr);
 }
 
 namespace {
@@ -202,11 +232,11 @@ LOAD_HOOK(Reset, 0, forgetFrame)
 std::vector<std::uint8_t> Drawing::pixels(int width, int height) {
   if (!haveDrawingContext()) throw InputOutputError("There is nothing to draw with");
   App& app = App::current();
-  int wide = app.width(), high = app.height();
+  int wide = app.windowWidth(), high = app.height();
   app.resize(width, height);
   app.layOut();
   auto target = Texture::target(width, height);
-  drawCameras(target.get(), width, height);
+  drawWindow(target.get());
   Device::current().begin(target.get(), width, height, false, false, {});
   std::vector<std::uint8_t> pixels = Device::current().readPixels(width, height);
   app.resize(wide, high);

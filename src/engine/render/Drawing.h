@@ -51,6 +51,7 @@ class Drawing {
 
  private:
   static void drawMasks(const Camera& camera, DrawList& list);
+  static void drawWindow(Texture* into);
   static void drawCameras(Texture* screen, int width, int height);
 };
 
