@@ -176,29 +176,28 @@ TEST(App, TellsAFailureByItsExitCode) {
 }
 
 // It sets the player to that level, which must not happen to a game that somebody plays.
+// In a process of its own, since a drawing context that was there once stays with all that follows.
 TEST(App, ALevelAskedForIsPlayedOnAStoreOfItsOwn) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
   Folder folder;
   folder.write("resources/a.txt", "a");
-  setenv("SDL_VIDEODRIVER", "offscreen", 1);
-  setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
-  App& app = App::current();
-  LogCatcher log;
   const std::string players = folder.path() + "/dunmere", named = folder.path() + "/named";
-  for (const auto& [level, storage, expected] :
-       {std::tuple(0, "", players), {3, "", ""}, {3, named.c_str(), named}}) {
+  auto storesIn = [&](int level, const std::string& storage, const std::string& expected) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
     App::Options options;
     options.content = folder.path();
     options.level = level;
     options.storage = storage;
-    app.start(options);
-    if (!expected.empty())
-      EXPECT_EQ(storage::persistentFolder(), expected);
-    else
-      EXPECT_NE(storage::persistentFolder(), players);
-    app.reset();
-  }
-  unsetenv("SDL_VIDEODRIVER");
-  unsetenv("XDG_DATA_HOME");
+    App::current().start(options);
+    const bool is = storage::persistentFolder() == expected;
+    App::current().reset();
+    std::filesystem::remove_all(folder.path());
+    std::_Exit(is);
+  };
+  EXPECT_EXIT(storesIn(0, "", players), testing::ExitedWithCode(true), "");
+  EXPECT_EXIT(storesIn(3, "", players), testing::ExitedWithCode(false), "");
+  EXPECT_EXIT(storesIn(3, named, named), testing::ExitedWithCode(true), "");
 }
 
 }  // namespace
