@@ -92,3 +92,21 @@ TEST_F(UserSettingsTest, TheCloudsDocumentIsMerged) {
   EXPECT_EQ(set.find("privateSettings.userProgression.progress")->number(), 4);
   EXPECT_TRUE(start()->HasCachedData());
 }
+
+TEST_F(UserSettingsTest, WhatOnlyANewerGameKnowsStaysInTheCloud) {
+  auto settings = start();
+  settings->GetSettings<Inventory>()->Set("Hammer", 1);
+  UserSettingsDTO document;
+  document.PrivateSettings = settings->GetPrivateSettings();
+  document.PublicSettings = json(R"({"_settingsVersion":3,"flag":"blue"})");
+  document.PrivateSettings.asTable()->set("_settingsVersion", 3);
+  document.PrivateSettings.asTable()->set("boat", json(R"({"sails":2})"));
+  document.PrivateSettings["in"].asTable()->set("colour", "red");
+  settings->MergeLocalWithData(document);
+  EXPECT_FALSE(settings->AnyLocalChanges());
+  settings->GetSettings<Inventory>()->items.erase("Hammer");
+  engine::Table set, unset;
+  settings->GetChanges(set, unset);
+  EXPECT_EQ(jsonEncode(set), "{}");
+  EXPECT_EQ(jsonEncode(unset), R"({"privateSettings.in.it.Hammer":true})");
+}

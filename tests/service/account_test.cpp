@@ -61,10 +61,12 @@ struct SignIn final : ExternalAccountsSynchronization::IExternalAccount {
 };
 
 struct Phone {
-  Phone(const Folder& storage, const std::string& player, const std::string& version = "1.0.0")
+  Phone(const Folder& storage, const std::string& player, const std::string& version = "1.0.0",
+        const std::string& id = "")
       : game({.scene = "Boot", .storage = storage.path()}) {
     outside.who = player;
     engine::device::phone().versionName = version;
+    engine::device::phone().id = id;
     game.step(5);
     container().Resolve<ExternalAccountsSynchronization::IExternalAccountRegistry>()->RegisterExternalAccount(
         &outside);
@@ -140,31 +142,54 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
   }
 }
 
-// The service has taken it, or has not: the player can't know.
+// The service has taken it, or has not: the player can't know. Meanwhile another phone may go on.
 TEST(Account, WhatWasSentCountsOnceThoughTheAnswerIsLost) {
-  Folder cloud, storage;
-  service::LocalService service(cloud.path());
-  service.keepRequests();
-  std::int32_t coins = 0;
-  for (const char* path : {"/game/v1/user-settings/create", "/game/v2/user-settings/patch"}) {
-    {
-      Phone phone(storage, "Anna");
-      phone.items().Add("Coin", -100);
-      const service::Outgoing cut{.cut = true};
-      service.always(path, cut);
-      phone.signIn();
-      service.always(path, {});
-      ASSERT_THAT(service.answer(service.received(path).back()).body,
-                  testing::HasSubstr(R"("userSettings")"));
-      service.always(path, cut);
-      phone.items().Add("Coin", -50);
-      coins = phone.items().Get("Coin");
-      phone.synchronize();  // a patch doesn't arrive
+  for (bool isOtherFaster : {false, true}) {
+    Folder cloud, storage, installedAnew, other;
+    service::LocalService service(cloud.path());
+    service.keepRequests();
+    const char *create = "/game/v1/user-settings/create", *patch = "/game/v2/user-settings/patch",
+               *get = "/game/v1/user-settings/get";
+    const service::Outgoing cut{.cut = true};
+    std::int32_t coins = 1000;
+    for (const auto& [path, folder] :
+         {std::pair(create, &storage), {patch, &storage}, {patch, &installedAnew}}) {
+      {
+        Phone phone(*folder, "Anna", "1.0.0", "first");
+        service.always(create, cut);
+        if (!phone.account->HasValidCloudUser()) phone.items().Set("Coin", path == create ? coins : 0);
+        if (path == patch) phone.signIn();
+        EXPECT_EQ(phone.items().Get("Coin"), coins);
+        service.always(patch, cut);
+        for (int save = 0; save < 4; ++save) {  // the service takes the second one
+          phone.items().Add("Coin", 100);
+          path == create&& save == 0 ? phone.signIn() : phone.synchronize();
+          if (save != 1) continue;
+          service.always(path, {});
+          service.answer(service.received(path).back());
+          service.always(path, cut);
+          service.always(get, cut);
+        }
+        coins += 400;
+      }
+      for (const char* restored : {create, patch, get}) service.always(restored, {});
+      if (isOtherFaster) {
+        Phone phone(other, "Anna", "1.0.0", "other");
+        if (!phone.account->HasValidCloudUser()) phone.items().Set("Coin", 0);
+        phone.signIn();
+        EXPECT_EQ(phone.items().Get("Coin"), coins - 200);
+        phone.items().Add("Coin", 1);
+        phone.synchronize();
+        coins += 1;
+      }
+      for (const Folder* one : {folder, &other, folder}) {
+        if (one == &other && !isOtherFaster) continue;
+        Phone phone(*one, "Anna", "1.0.0", one == &other ? "other" : "first");
+        phone.synchronize();
+        phone.synchronize();  // after what was fetched, what is new here
+        EXPECT_EQ(phone.items().Get("Coin"), coins) << path;
+      }
     }
-    service.always(path, {});
-    Phone phone(storage, "Anna");
-    phone.synchronize();
-    EXPECT_EQ(phone.items().Get("Coin"), coins) << path;
   }
 }
 
@@ -266,7 +291,9 @@ TEST(Account, ADeviceTellsOfItselfWhenSomethingIsNewAndOnceAMonth) {
 TEST(Account, FriendsComeWithTheSignInAndGoWithIt) {
   Folder cloud, one, other;
   service::LocalService service(cloud.path());
-  { Phone(one, "Ben").signIn(); }
+  {
+    Phone(one, "Ben").signIn();
+  }
   Phone phone(other, "Anna");
   phone.outside.friends = {"id-Ben", "id-Nobody"};
   phone.signIn();

@@ -115,11 +115,12 @@ Step UserSettingsSelectorAnalyticsDecorator::HandleSwitchingUser(UserSettingsDTO
 Step PatchRequestRunner::PatchCloudData(EnumeratorResult<PatchCloudDataResult> result) {
   engine::Table set, unset;
   changes_.GetChanges(set, unset);
+  const SaveMark mark = cloud_.RememberSent();
+  set.set(fmt::format("privateSettings.{}.{}", SaveMark::KEY, mark.Device), mark.Number);
   info("PATCH SET: {}", JSON::MiniJsonExtensions::toPrettyJson(set));
   info("PATCH UNSET: {}", JSON::MiniJsonExtensions::toPrettyJson(unset));
   auto request =
       requests_.CreateUserSettingsPathRequest({cloud_.Get()->Version, set, unset}, RequestPriority::Default);
-  cloud_.RememberSent();
   co_yield request->Execute();
   PatchCloudDataResult patched(request->GetResponse());
   using State = QuellarModules::UserSettings::PatchCloudDataState;
@@ -138,10 +139,11 @@ Step PatchRequestRunner::PatchCloudData(EnumeratorResult<PatchCloudDataResult> r
 
 Step CreateRequestRunner::CreateCloudData(EnumeratorResult<std::shared_ptr<CreateCloudDataResult>> result) {
   UserSettingsDTO document;
+  const SaveMark mark = cloud_.RememberSent();
   document.PrivateSettings = local_.GetPrivateSettings();
+  document.PrivateSettings.asTable()->set(SaveMark::KEY, engine::Table{{mark.Device, mark.Number}});
   document.PublicSettings = local_.GetPublicSettings();
   auto request = requests_.CreateUserSettingsCreateRequest({document}, RequestPriority::Default);
-  cloud_.RememberSent();
   co_yield request->Execute();
   auto created = std::make_shared<CreateCloudDataResult>(request->GetResponse());
   if (!created->Successful || !created->UserSettingsContainer.UserSettings) {

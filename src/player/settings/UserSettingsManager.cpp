@@ -13,6 +13,7 @@
 #include "engine/types/TypeName.h"
 #include "foundation/collections/HashtableDifference.h"
 #include "foundation/console/Console.h"
+#include "foundation/device/SystemInfoHelper.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "foundation/json/JsonSerializer.h"
 #include "foundation/prefs/QuellarPlayerPrefs.h"
@@ -62,6 +63,11 @@ Record readIfSound(const SettingsProvider& provider, const Value& from) {
   }
 }
 
+Value write(const SettingsProvider& provider, const Record& record) {
+  return JsonSerializer::EncodeRecord(dynamic_cast<void*>(record.get()), *provider.type->info,
+                                      &provider.type->record(), false);
+}
+
 void assign(const SettingsProvider& provider, const Record& to, const Record& from) {
   provider.type->record().assign(dynamic_cast<void*>(to.get()), dynamic_cast<const void*>(from.get()));
 }
@@ -72,33 +78,6 @@ Value copyOf(const Value& value) {
 
 Value storedTable(std::string_view name) {
   return MiniJsonExtensions::hashtableFromJson(QuellarPlayerPrefs::GetSignedString(name, ""));
-}
-
-// The same for the same content, in whatever order the members come.
-void addContent(const Value& value, std::string& to) {
-  if (const Table* table = value.asTable()) {
-    std::map<std::string, const Value*> members;
-    for (const auto& [key, member] : *table) members[key] = &member;
-    for (const auto& [key, member] : members) {
-      to += "{" + key + ":";
-      addContent(*member, to);
-    }
-    to += "}";
-  } else if (const engine::List* list = value.asList()) {
-    for (const Value& one : *list) {
-      to += "[";
-      addContent(one, to);
-    }
-    to += "]";
-  } else {
-    to += value.isNumber() ? fmt::format("{}", value.number()) : jsonEncode(value);
-  }
-}
-std::string digestOf(const Value& privateTable, const Value& publicTable) {
-  std::string content;
-  addContent(privateTable, content);
-  addContent(publicTable, content);
-  return engine::codecs::toHex(engine::codecs::sha1(content));
 }
 
 const Value& memberOf(const Value& document, const char* name) {
@@ -172,12 +151,21 @@ Value UserSettingsManager::TableOf(bool isPublic) const {
   Table table;
   for (const Entry& entry : records_)
     if (entry.provider.attribute->IsPublic == isPublic)
-      table.set(
-          entry.provider.attribute->Name,
-          JsonSerializer::EncodeRecord(dynamic_cast<void*>(entry.live.get()), *entry.provider.type->info,
-                                       &entry.provider.type->record(), false));
+      table.set(entry.provider.attribute->Name, write(entry.provider, entry.live));
   table.set(DATA_VERSION_KEY, currentDataVersion_);
   return table;
+}
+
+// The records and fields of a table from the cloud that this version has too.
+Value UserSettingsManager::Known(const Value& table, bool isPublic) const {
+  Table known;
+  for (const Entry& entry : records_) {
+    const SettingsProviderAttribute& attribute = *entry.provider.attribute;
+    if (attribute.IsPublic != isPublic) continue;
+    if (const Record record = readIfSound(entry.provider, table[attribute.Name]))
+      known.set(attribute.Name, write(entry.provider, record));
+  }
+  return known;
 }
 
 UserSettingsManager::Entry* UserSettingsManager::Find(const std::type_info& type) {
@@ -302,25 +290,47 @@ void UserSettingsManager::Set(std::optional<UserSettingsDTO> document) {
 }
 
 // On the disk before it goes: the game may be killed while the cloud already has it.
-void UserSettingsManager::RememberSent() {
+SaveMark UserSettingsManager::RememberSent() {
   SaveLocalSettings();
-  engine::List sent = SentDocuments();
-  sent.push_back(digestOf(TableOf(false), TableOf(true)));
-  if (sent.size() > 50) sent.erase(sent.begin());
+  const SaveMark mark{QuellarPlayerPrefs::HashName(SystemInfoHelper::DeviceID()),
+                      engine::codecs::toHex(engine::codecs::randomBytes(8))};
+  engine::List sent = UnansweredSaves();
+  sent.push_back(
+      Table{{"number", mark.Number}, {"privateSettings", TableOf(false)}, {"publicSettings", TableOf(true)}});
+  if (sent.size() > 20) sent.erase(sent.begin());
   QuellarPlayerPrefs::SetSignedString(PREFS_SENT_USER_SETTINGS, jsonEncode(sent));
   engine::storage::saveToDisk();
+  return mark;
 }
 
-engine::List UserSettingsManager::SentDocuments() {
+engine::List UserSettingsManager::UnansweredSaves() {
   const Value stored = jsonDecode(QuellarPlayerPrefs::GetSignedString(PREFS_SENT_USER_SETTINGS, "[]"));
   return stored.isList() ? *stored.asList() : engine::List();
 }
 
+// The save that the cloud's document holds though no answer told so; null for none.
+Value UserSettingsManager::UnansweredSaveIn(const UserSettingsDTO& document) {
+  const std::string& device = QuellarPlayerPrefs::HashName(SystemInfoHelper::DeviceID());
+  const Value& number = document.PrivateSettings[SaveMark::KEY][device];
+  for (const Value& save : UnansweredSaves())
+    if (number.isText() && save["number"] == number) return save;
+  return {};
+}
+
 void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFromCloud) {
-  if (const engine::List sent = SentDocuments();
-      std::ranges::find(sent, Value(digestOf(settingsFromCloud.PrivateSettings,
-                                             settingsFromCloud.PublicSettings))) != sent.end())
+  const Value save = UnansweredSaveIn(settingsFromCloud);
+  auto isAsSaved = [&](const Value& table, const char* name, bool isPublic) {
+    return Known(table, isPublic) == Known(save[name], isPublic);
+  };
+  if (save.isTable() && isAsSaved(settingsFromCloud.PrivateSettings, "privateSettings", false) &&
+      isAsSaved(settingsFromCloud.PublicSettings, "publicSettings", true))
     return Set(settingsFromCloud);
+  // What both sides have in common.
+  Value lastPrivate = save["privateSettings"], lastPublic = save["publicSettings"];
+  if (save.isNull() && cloudSettings_) {
+    lastPrivate = cloudSettings_->PrivateSettings;
+    lastPublic = cloudSettings_->PublicSettings;
+  }
   Value privateTable = copyOf(settingsFromCloud.PrivateSettings),
         publicTable = copyOf(settingsFromCloud.PublicSettings);
   if (data_.versionConverter) data_.versionConverter(privateTable, publicTable);
@@ -340,10 +350,7 @@ void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFrom
       auto recordIn = [&](const Value& publicOnes, const Value& privateOnes) {
         return readIfSound(entry.provider, (attribute.IsPublic ? publicOnes : privateOnes)[attribute.Name]);
       };
-      const Record newest = recordIn(publicTable, privateTable),
-                   last = cloudSettings_
-                              ? recordIn(cloudSettings_->PublicSettings, cloudSettings_->PrivateSettings)
-                              : nullptr;
+      const Record newest = recordIn(publicTable, privateTable), last = recordIn(lastPublic, lastPrivate);
       if (newest) try {
           entry.live->MergeFromOtherRecord(*newest, last.get());
         } catch (...) {
@@ -361,26 +368,28 @@ void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFrom
 }
 
 bool UserSettingsManager::AnyLocalChanges() {
-  auto differs = [](const Value& cached, const Value& live) {
-    static const Table none;
-    return HashtableDifference::AnyDifference(cached.isTable() ? *cached.asTable() : none, *live.asTable());
-  };
   if (!cloudSettings_) return false;
-  const bool modified = differs(cloudSettings_->PublicSettings, TableOf(true)) ||
-                        differs(cloudSettings_->PrivateSettings, TableOf(false));
+  Table changed, gone;
+  GetChanges(changed, gone);
+  const bool modified = !changed.empty() || !gone.empty();
   engine::logInfo(std::string("[USERSETTINGS] LocalSettingsModified = ") + (modified ? "True" : "False"));
   return modified;
 }
 
 void UserSettingsManager::GetChanges(Table& valuesToSet, Table& valuesToUnset) {
-  auto collect = [&](const Value& cached, const Value& live, const char* root) {
-    const Value copy = copyOf(cached);
+  auto collect = [&](const Value& cached, bool isPublic, const char* root) {
+    const Value live = TableOf(isPublic), copy = copyOf(cached);
+    if (GetDataVersionFromSettingsTable(cached) > currentDataVersion_)
+      live.asTable()->set(DATA_VERSION_KEY, cached[DATA_VERSION_KEY]);
+    Table ignored;  // what only a newer game knows is not gone
     HashtableDifference::CollectDiffPaths(copy.isTable() ? *copy.asTable() : Table(), *live.asTable(), root,
-                                          valuesToSet, valuesToUnset);
+                                          valuesToSet, ignored);
+    HashtableDifference::CollectDiffPaths(*Known(copy, isPublic).asTable(), *live.asTable(), root, ignored,
+                                          valuesToUnset);
   };
   if (!cloudSettings_) return;
-  collect(cloudSettings_->PrivateSettings, TableOf(false), "privateSettings.");
-  collect(cloudSettings_->PublicSettings, TableOf(true), "publicSettings.");
+  collect(cloudSettings_->PrivateSettings, false, "privateSettings.");
+  collect(cloudSettings_->PublicSettings, true, "publicSettings.");
 }
 
 std::int32_t UserSettingsManager::GetDataVersionFromSettingsTable(const Value& table) {

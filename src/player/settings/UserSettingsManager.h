@@ -30,6 +30,12 @@ class ILocalDataCache {
   virtual void Save() = 0;
 };
 
+// Each save carries a number inside the private table, one for each device. Other versions pass over it.
+struct SaveMark {
+  static constexpr const char* KEY = "_saves";
+  std::string Device, Number;
+};
+
 // The document as the cloud had it last.
 class ICloudDataCache {
  public:
@@ -37,9 +43,9 @@ class ICloudDataCache {
   virtual bool HasCachedData() const = 0;
   virtual const std::optional<UserSettingsDTO>& Get() const = 0;
   virtual void Set(std::optional<UserSettingsDTO> document) = 0;  // stored at once
-  // The records are about to be sent as they are. Should the answer be lost, the cloud's document is known by
-  // this, and what was earned here isn't merged as if another phone had earned the same.
-  virtual void RememberSent() = 0;
+  // The records are about to be sent as they are, with this mark. Should the answer be lost, the save is
+  // known again by it, and what was earned here isn't merged as if another phone had earned the same.
+  virtual SaveMark RememberSent() = 0;
 };
 
 class IDataMerger {
@@ -127,7 +133,7 @@ class UserSettingsManager final : public IUserSettings,
     return Instance->GetFriendSettings<T>(cloudUser);
   }
   void Set(std::optional<UserSettingsDTO> document) override;
-  void RememberSent() override;
+  SaveMark RememberSent() override;
 
   void MergeLocalWithData(const UserSettingsDTO& settingsFromCloud) override;
   bool AnyLocalChanges() override;
@@ -143,7 +149,8 @@ class UserSettingsManager final : public IUserSettings,
     SettingsProvider provider;
     Record live;
   };
-  static engine::List SentDocuments();  // digests of those whose answer has not come
+  static engine::List UnansweredSaves();
+  static engine::Value UnansweredSaveIn(const UserSettingsDTO& document);
   IPersistableState<>* GetSettings(const std::type_info& type) override;
   Record GetFriendSettings(const std::type_info& type, const CloudUser& user) override;
   void ResetSettings(const std::type_info& type) override;
@@ -154,6 +161,7 @@ class UserSettingsManager final : public IUserSettings,
   Entry* Find(const std::type_info& type);
   void LoadLocalSettings();
   engine::Value TableOf(bool isPublic) const;
+  engine::Value Known(const engine::Value& table, bool isPublic) const;
   void Fill(const engine::Value& table, bool isPublic);
 
   const std::int32_t currentDataVersion_;
