@@ -8,6 +8,7 @@
 #include "engine/input/Input.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
+#include "foundation/json/MiniJSON.h"
 #include "foundation/prefs/QuellarPlayerPrefs.h"
 #include "foundation/sound/SoundWhenShown.h"
 #include "meta/economy/inventory/Inventory.h"
@@ -16,6 +17,7 @@
 #include "meta/world/map/Props.h"
 #include "meta/world/tasks/Tasks.h"
 #include "play/mainlevels/MainLevels.h"
+#include "player/settings/UserSettingsManager.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
 #include "support/Memory.h"
@@ -223,6 +225,36 @@ TEST_F(Town, ATaskIsBoughtWithAFingerAndChangesTheTown) {
   get<IMainLevelStarter>()->TryStartLevel();
   ASSERT_TRUE(levelscreen::enter(*game));
   EXPECT_TRUE(game->object("Sea/lamp/lit")->active()) << "it stands behind the levels too";
+}
+
+TEST_F(Town, ShowsAtOnceWhatWasMendedOnAnotherPhone) {
+  startAt(12);
+  waitForTown();
+  get<IInventoryService>()->Set("Amber", 500, "");
+  auto& settings = *get<IUserSettings>();
+  const std::string badge = std::string(corner) + "/Pulse/Badge/Count";
+  EXPECT_FALSE(shown(badge)) << "only the lamp can be lit, and for nothing";
+  QuellarModules::UserSettings::UserSettingsDTO theirs;
+  settings.UserSettingsToHashTable(theirs.PrivateSettings, theirs.PublicSettings);
+  theirs.PrivateSettings["props"].asTable()->set("cv", jsonDecode(R"({"lamp":"lit","jetty":"mended"})"));
+  theirs.PrivateSettings["tasktree"].asTable()->set("td",
+                                                    jsonDecode(R"({"dunmere":{"completed":["lamp"]}})"));
+  auto synchronize = [&] {
+    dynamic_cast<QuellarModules::UserSettings::IDataMerger&>(settings).MergeLocalWithData(theirs);
+    settings.SettingsSynced();
+    game->step();
+  };
+  auto stands = [&](const char* prop) {
+    auto* found = get<ICustomizableVisualizerRegistry>()->TryGetVisualizer(prop);
+    return found->object()->get<engine::Animator>()->current();
+  };
+  synchronize();
+  EXPECT_EQ(stands("lamp"), "lit");
+  EXPECT_EQ(stands("jetty"), "mended");
+  EXPECT_TRUE(shown(badge));
+  get<ICustomizationModel>()->SetVariation("jetty", "moored");
+  synchronize();
+  EXPECT_EQ(stands("jetty"), "moored") << "the cloud has nothing newer";
 }
 
 TEST_F(Town, WithoutTheAmberNothingIsBoughtAndALevelIsOffered) {

@@ -14,9 +14,22 @@ namespace QuellarModules::RemodraCustomization {
 using State = CustomizationPersistableState;
 TYPE(CustomizationPersistableState, Quellar::SettingsProviderAttribute("props", false))
 
-void State::MergeFromOther(const State& newest, const State*) {
-  for (const auto& [id, variation] : newest.CustomizableVariations) CustomizableVariations[id] = variation;
-  for (const auto& [id, variation] : newest.PreviousVariations) PreviousVariations[id] = variation;
+template <class V>
+static std::optional<V> valueOf(const std::map<std::string, V>& map, const std::string& key) {
+  auto found = map.find(key);
+  return found == map.end() ? std::nullopt : std::optional(found->second);
+}
+
+// What the cloud had before is no news, and doesn't replace what was chosen here since.
+void State::MergeFromOther(const State& newest, const State* last) {
+  auto merge = [&](std::map<std::string, std::string> State::* choices) {
+    for (const auto& [id, variation] : newest.*choices) {
+      std::string& own = (this->*choices)[id];
+      if (own.empty() || !last || valueOf(last->*choices, id) != variation) own = variation;
+    }
+  };
+  merge(&State::CustomizableVariations);
+  merge(&State::PreviousVariations);
   for (const auto& [id, editable] : newest.EditableCustomizables) {
     bool& own = EditableCustomizables[id];
     own = own || editable;
@@ -25,11 +38,6 @@ void State::MergeFromOther(const State& newest, const State*) {
 
 namespace {
 
-template <class V>
-std::optional<V> valueOf(const std::map<std::string, V>& map, const std::string& key) {
-  auto found = map.find(key);
-  return found == map.end() ? std::nullopt : std::optional(found->second);
-}
 // Takes one out; an empty list goes.
 template <class V>
 bool removeFrom(std::map<std::string, std::vector<V>>& lists, const std::string& key, const V& what) {

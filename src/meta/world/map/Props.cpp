@@ -57,24 +57,40 @@ class PropCustomizable final : public ICustomizable {
 // Props show the look that the model has for them.
 class PropHandler final : public ComponentLifecycleHandler<Prop> {
  public:
-  explicit PropHandler(ICustomizationModel& model)
+  PropHandler(ICustomizationModel& model, IUserSettings& userSettings)
       : ComponentLifecycleHandler(InitializationTiming::Creation), customizationModel_(model) {
     changed_ =
         model.VariationChanged.add([this](const std::string& id, const std::string&, const std::string& now) {
-          if (auto found = props_.find(id); found != props_.end()) found->second->SetVariation(now);
+          auto found = props_.find(id);
+          if (found == props_.end()) return;
+          found->second.look = now;
+          found->second.prop->SetVariation(now);
         });
+    // What was mended on another phone stands there at once.
+    synced_ = userSettings.SettingsSynced.add([this] {
+      for (auto& [id, shown] : props_)
+        if (const std::string look = LookOf(*shown.prop); std::exchange(shown.look, look) != look)
+          shown.prop->SetVariationLastFrame(look);
+    });
   }
   void InitializeComponent(Prop* prop) override {
-    props_.emplace(prop->id, prop);  // the first of an id follows changes
-    prop->SetVariationLastFrame(
-        customizationModel_.TryGetVariation(prop->id).value_or(prop->GetEntryState()));
+    const std::string look = LookOf(*prop);
+    props_.emplace(prop->id, Shown{prop, look});  // the first of an id follows changes
+    prop->SetVariationLastFrame(look);
   }
   void TeardownComponent(Prop* prop) override { props_.erase(prop->id); }
 
  private:
+  struct Shown {
+    Prop* prop;
+    std::string look;
+  };
+  std::string LookOf(const Prop& prop) const {
+    return customizationModel_.TryGetVariation(prop.id).value_or(prop.GetEntryState());
+  }
   ICustomizationModel& customizationModel_;
-  std::map<std::string, Prop*> props_;
-  engine::ScopedToken changed_;
+  std::map<std::string, Shown> props_;
+  engine::ScopedToken changed_, synced_;
 };
 
 class PropBoundsCalculator final : public IPropBoundsCalculator {
@@ -122,8 +138,9 @@ void Prop::RegisterCustomizables(ICustomizablesRegistry& registry) {
 struct PropsSystem {
   std::unique_ptr<IPropBoundsCalculator> propBoundsCalculator;
   std::shared_ptr<void> handler;
-  static PropsSystem Build(ICustomizationModel* customizationModel) {
-    return {std::make_unique<PropBoundsCalculator>(), std::make_shared<PropHandler>(*customizationModel)};
+  static PropsSystem Build(ICustomizationModel* customizationModel, IUserSettings* userSettings) {
+    return {std::make_unique<PropBoundsCalculator>(),
+            std::make_shared<PropHandler>(*customizationModel, *userSettings)};
   }
 };
 BUILDER(PropsSystem)

@@ -218,6 +218,7 @@ struct TaskNeeds {
   IViewFocusAnimatorController* viewFocusAnimatorController;
   IFlowStack* flowStack;
   ITaskEvents* taskEvents;
+  IUserSettings* userSettings;
 };
 
 struct Parts {
@@ -255,6 +256,8 @@ struct Parts {
             }),
         newTasksController(newTasks, *needs.taskTreeProvider, *needs.taskEvents) {
     tokens.push_back(needs.taskTreeProvider->TaskTreeChanged.add([this] { progressBars.UpdateAll(); }));
+    tokens.push_back(
+        needs.userSettings->SettingsSynced.add([this] { needs.taskTreeProvider->TaskTreeChanged(); }));
     tokens.push_back(needs.taskEvents->TaskCompleted.add(
         [this](const std::string&, ITaskTree&, const std::string&) { progressBars.UpdateAll(); }));
     tokens.push_back(activeTasks.Changed.add([this] {
