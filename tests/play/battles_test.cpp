@@ -115,9 +115,7 @@ TEST_F(BattlesOnScreen, WhatIsDecidedStaysSo) {
     game->tap(levelscreen::boosterButton(hammer.c_str()));
     game->step(30);
     EXPECT_EQ(levelscreen::boosters().SelectedBooster.value, hammer);
-    for (auto* piece :
-         std::vector(board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->BattleTargetPieces()))
-      if (piece->Definition().id == ship) piece->Die();
+    levelscreen::sink(ship);
     const auto* level = levelscreen::visuals();
     const std::string pause = level->place()
                                   ->root()
@@ -137,6 +135,21 @@ TEST_F(BattlesOnScreen, WhatIsDecidedStaysSo) {
     EXPECT_EQ(get<IInventoryService>()->GetAmount(hammer), 1);
   }
   EXPECT_EQ(progress(), before + 1);
+}
+
+// Somebody who buys a booster while the last shot flies.
+TEST_F(BattlesOnScreen, AnOfferIsLookedAtToItsEnd) {
+  open("Duel001");
+  const int before = progress();
+  game->tap(levelscreen::boosterButton("BoosterClearSingle"));
+  game->step(40);
+  ASSERT_TRUE(shown("BoosterRefillView"));
+  levelscreen::sink("pvpenemyship");
+  game->step(400);
+  EXPECT_TRUE(shown("BoosterRefillView"));
+  EXPECT_TRUE(levelscreen::visuals());
+  game->tap("BoosterRefillView/Board/Close");
+  EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1800));
 }
 
 }  // namespace

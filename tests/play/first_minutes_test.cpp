@@ -4,6 +4,7 @@
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
 #include "foundation/sound/SoundWhenShown.h"
+#include "meta/world/tasks/Tasks.h"
 #include "play/stages/Interface.h"
 #include "support/HomeScreen.h"
 #include "ui/tutorials/StepPresentation.h"
@@ -119,6 +120,17 @@ TEST_F(FirstMinutes, TeachOneThingAfterTheOther) {
                   {"Two side by side? Swap them!", rocket, rocket, "Tap the bomb: it clears all around it.",
                    "Four in a square make a propeller. Tap it: it flies where you need it."}));
   EXPECT_GE(ofPieces.size(), 3u);
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_THAT(learn(), ElementsAre());
+}
+
+// Who found the free task without it needs no lesson: the next one has a price.
+TEST_F(FirstMinutes, TeachNoTaskThatIsDone) {
+  startAt(1, false);
+  ASSERT_TRUE(isHome());
+  EXPECT_TRUE(game->runUntil([this] { return !words().empty(); }));
+  get<QuellarModules::Tasks::ITaskTreeProvider>()->GetTaskTree()->CompleteTask("lamp");
   restart();
   ASSERT_TRUE(isHome());
   EXPECT_THAT(learn(), ElementsAre());

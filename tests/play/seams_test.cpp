@@ -3,170 +3,251 @@
 #include <list>
 #include <map>
 
-#include "board/battles/BattleTargets.h"
 #include "board/rules/Goals.h"
+#include "engine/canvas/Pointer.h"
+#include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "foundation/prefs/QuellarPlayerPrefs.h"
-#include "meta/economy/chests/Chests.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "meta/world/tasks/Tasks.h"
+#include "play/mainlevels/MainLevels.h"
 #include "play/mainlevels/MainProgressionModel.h"
 #include "play/mainlevels/UnpaidLevel.h"
+#include "service/LocalStore.h"
 #include "support/HomeScreen.h"
+#include "ui/tutorials/StepPresentation.h"
 
 namespace {
 
-using Dunmere::MainLevels::UnpaidLevel;
+using DunmereGameBoard::IGoalsTracker;
+using engine::Object;
 using levelscreen::board;
 
-// Whatever a player has earned, bought or paid counts once, in whatever frame the game ends.
+// What a player earns, buys and pays counts once, in whatever frame the game ends. A finger plays a stretch
+// of the road, and the game is started again from each state in which it could have been left. With
+// DUNMERE_LONG set these are all, without it those that differ in what is the player's.
 class Seams : public HomeScreen {
  protected:
-  static constexpr const char* play = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
+  static constexpr const char *play = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel",
+                              *tasks =
+                                  "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton";
   using Purse = std::map<std::string, std::int32_t>;
+  struct Moment {
+    Folder folder;
+    int frame;
+    Purse owned;
+  };
 
   Purse purse() {
-    Purse own{{"levels", get<IMainProgressionModel>()->Progress()}};
-    for (const char* item : {"Coin", "Amber", "Life", "BoosterRocket", "BoosterBomb"})
+    Purse own{
+        {"levels", get<IMainProgressionModel>()->Progress()},
+        {"tasks",
+         std::ssize(get<QuellarModules::Tasks::ITaskTreeProvider>()->GetTaskTree()->GetCompletedTasks())}};
+    for (const char* item : {"Coin", "Amber", "Life", "BoosterBomb", "BoosterClearSingle"})
       own[item] = get<IInventoryService>()->GetAmount(item);
     return own;
   }
-  // The storage as it is when the game is left in this frame, unless it was the same in the frame before.
+
+  // --- the ledger -----------------------------------------------------------------------------------------
+
+  void keepBooks() {
+    ledger = last = purse();
+    game->afterFrame = [this] {
+      ++frame;
+      book();
+      keepMoment();
+    };
+  }
+  // What is spent is gone at once. What is earned is entered when it is due, not when the game hands it out.
+  void book() {
+    const Purse now = purse();
+    for (const auto& [item, amount] : now) ledger[item] -= std::max(0, last[item] - amount);
+    ledger["tasks"] = now.at("tasks");
+    last = now;
+    for (; sales < service::LocalStore::read(folder.path()).sold.size(); ++sales) ledger["Coin"] += 1000;
+    const int counter = get<IMainLevelRewardModel>()->Amount();
+    if (due && due()) {
+      for (const auto& [item, amount] : reward) ledger[item] += amount;
+      due = nullptr;
+    } else if (!due) {
+      ledger["Coin"] += counter - counted;  // moves that are left over pay as they go off
+    }
+    counted = counter;
+  }
   void keepMoment() {
-    std::string now;
-    for (const char* entry : {"UserSettingsManagerLocalPrivateUserSettings", "MainLevelsUnpaid"})
-      now += QuellarPlayerPrefs::GetString(entry);
-    if (std::exchange(last_, now) == now) return;
+    if (const std::string state = stored(); std::exchange(lastStored, state) == state) return;
     engine::storage::saveToDisk();
-    Folder::copy(folder.path(), moments.emplace_back().path());
+    moments.push_back({{}, frame, ledger});
+    Folder::copy(folder.path(), moments.back().folder.path());
   }
-  static void sinkTheEnemy() {
-    for (auto* ship :
-         std::vector(board()->GetSystem<DunmereGameBoard::BattleTargetSystem>()->BattleTargetPieces()))
-      if (ship->Definition().id == "pvpenemyship") ship->Die();
+  void earns(Purse what, std::function<bool()> when) {
+    reward = std::move(what);
+    due = std::move(when);
   }
-  void goBackTo(const Folder& moment) {
-    game.reset();
-    Folder::copy(moment.path(), folder.path());
-    start();
+  static bool goalsAreReached() { return board()->GetSystem<IGoalsTracker>()->CompletedAllGoals(); }
+  std::string stored() {
+    if (std::getenv("DUNMERE_LONG")) {
+      engine::storage::saveToDisk();
+      return engine::resources::readFile(folder.path() + "/store.json") + std::to_string(sales);
+    }
+    std::string all = std::to_string(sales);
+    for (const char* entry :
+         {"UserSettingsManagerLocalPrivateUserSettings", "MainLevelsUnpaid",
+          "QuellarModules.PurchasingPendingIAPPurchases", "QuellarModules.PurchasingCompletedIAPPurchases",
+          "QuellarModules.InAppPurchase.DataCurrentActivePurchases"})
+      all += QuellarPlayerPrefs::GetString(entry);
+    return all;
   }
-  // Home, with all that was won in the player's hands. He presses what a chest asks for.
-  testing::AssertionResult comesToRest(const std::function<void()>& eachFrame = [] {}) {
+  void expectAllToCount() {
+    EXPECT_EQ(purse(), ledger);
+    expectNoComplaint();
+    for (const Moment& moment : moments) {
+      SCOPED_TRACE(moment.frame);
+      game.reset();
+      Folder::copy(moment.folder.path(), folder.path());
+      start();
+      EXPECT_TRUE(game->runUntil(
+          [&] { return Dunmere::BootStrapping::Boot::Container() && purse() == moment.owned; }));
+      EXPECT_TRUE(goesOn());
+      EXPECT_EQ(purse(), moment.owned);
+      expectNoComplaint();
+    }
+  }
+  // Nor a press that led nowhere, which is told too.
+  void expectNoComplaint() {
+    for (const Game::Line& line : game->log) EXPECT_EQ(line.type, engine::LogType::Plain) << line.text;
+  }
+
+  // --- the finger -----------------------------------------------------------------------------------------
+
+  // A press would reach it.
+  bool offers(const std::string& path) {
+    const Object* wanted = shown(path);
+    const Object* found = wanted ? engine::pointer::hit(Game::centreOf(path)) : nullptr;
+    for (; found && found != wanted;
+         found = found->place()->parent() ? found->place()->parent()->object() : nullptr) {
+    }
+    return found;
+  }
+  bool showsAny(std::string_view name) {
+    return std::ranges::any_of(engine::Scene::current().roots(), [&](const Object* root) {
+      return root->name().starts_with(name) && root->activeInScene();
+    });
+  }
+  // Again and again, like somebody impatient. What comes in may take the first press for itself.
+  void press(const std::string& path, const std::function<bool()>& leadsTo) {
+    int frames = 0;
+    ASSERT_TRUE(game->runUntil(
+        [&] {
+          if (leadsTo()) return true;
+          if (++frames % 8 == 0 && offers(path)) game->tap(path);
+          return false;
+        },
+        1200))
+        << path;
+  }
+  void obey() {
+    Object* lesson = shown("TutorialOverlayView");
+    auto* hand = lesson ? lesson->getBelow<Dunmere::ViewTutorials::TutorialElementFollower>() : nullptr;
+    if (hand && hand->object()->activeInScene()) game->tap(hand->object()->path());
+  }
+  // Until something new waits for him: a level, a lesson, a question.
+  testing::AssertionResult goesOn() {
     return levelscreen::collectUntil(
         *game,
-        [&] {
-          if (!Dunmere::BootStrapping::Boot::Container()) return false;
-          eachFrame();
-          if (shown("MainView") && !board() && !shown("ChestRewardView") &&
-              get<QuellarModules::CanvasViews::IInputController>()->InputEnabled() &&
-              get<IChestsModel>()->ChestProgression() == get<IMainProgressionModel>()->Progress() + 1)
-            return true;
-          EXPECT_FALSE(shown("ProfileCreateNameView")) << "above a reward";
-          return false;
+        [this] {
+          if (offers(play)) game->tap(play);
+          return board() || showsAny("PreAttemptView") || showsAny("TutorialOverlayView") ||
+                 showsAny("ProfileCreateNameView");
         },
         3000);
   }
 
-  std::list<Folder> moments;
-
- private:
-  std::string last_;
+  Purse ledger, last, reward;
+  std::function<bool()> due;
+  std::string lastStored;
+  std::size_t sales = 0;
+  int frame = 0, counted = 0;
+  std::list<Moment> moments;
 };
 
-// From the last goal to the home screen at rest: the first level, with the film before it and a chest after
-// it; an ordinary one, with moves left over; a duel, with another chest.
-TEST_F(Seams, AWonLevelIsWon) {
-  struct {
-    int level;
-    bool hasMovesLeft;
-    Purse pays;
-  } cases[] = {{1, false, {{"levels", 1}, {"Coin", 600}, {"Amber", 100}}},
-               {3, true, {{"levels", 1}, {"Coin", 100}}},
-               {10, false, {{"levels", 1}, {"Coin", 350}, {"BoosterBomb", 1}, {"Amber", 90}}}};
-  for (auto& c : cases) {
-    SCOPED_TRACE(c.level);
-    startAt(c.level - 1);
-    if (c.level > 1) {
-      ASSERT_TRUE(isHome());
-      game->tap(play);
-    }
-    ASSERT_TRUE(levelscreen::enter(*game));
-    const Purse before = purse();
-    board()->MovesTracker.AddMoves((c.hasMovesLeft ? 1 : 0) - board()->MovesTracker.CurrentMoves());
-    board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
-    if (c.level == 10) sinkTheEnemy();
-    game->step();
-    while (c.level == 10 && get<UnpaidLevel>()->Number() == 0) game->step();  // it sinks
-    moments.clear();
-    ASSERT_TRUE(comesToRest([this] { keepMoment(); }));
-    const std::int32_t mostCoins = purse()["Coin"];
-    if (c.hasMovesLeft) EXPECT_GT(mostCoins, before.at("Coin") + c.pays["Coin"]);
-    std::int32_t coins = before.at("Coin") + c.pays["Coin"];
-    for (const Folder& moment : moments) {
-      goBackTo(moment);
-      ASSERT_TRUE(game->runUntil([this] { return shown("MainView") && get<UnpaidLevel>()->Number() == 0; }));
-      Purse now = purse();
-      EXPECT_GE(now["Coin"], coins) << "less than in the frame before";
-      coins = now["Coin"];
-      for (const auto& [item, amount] : before)
-        if (item != "Coin") EXPECT_EQ(now[item], amount + c.pays[item]) << item;
-    }
-    EXPECT_EQ(coins, mostCoins);
-    reinstall();
-  }
+TEST_F(Seams, TheFirstLevelItsChestAndTwoTasks) {
+  start();
+  ASSERT_TRUE(levelscreen::enter(*game));
+  keepBooks();
+  earns({{"levels", 1}, {"Coin", 600}, {"Amber", 100}}, goalsAreReached);
+  levelscreen::win();
+  ASSERT_TRUE(levelscreen::collectUntil(*game, [this] { return obey(), last["tasks"] == 1; }, 3000));
+  press(tasks, [this] { return showsAny("ChooseTaskView"); });
+  press("ChooseTaskView/Panel/Tasks/0", [this] { return last["tasks"] == 2; });
+  EXPECT_EQ(ledger["Coin"], 2600);
+  EXPECT_EQ(ledger["Amber"], 0);
+  expectAllToCount();
 }
 
-// Levels won on another phone come in between.
-TEST_F(Seams, AWonLevelPaysWhatLayThereWhateverElseWasWon) {
-  using Progress = QuellarModules::GameCore::MainProgression::MainProgressionModel::PersistableState;
-  startAt(3);
+TEST_F(Seams, AContinueALifeBoughtCoinsAndMovesLeftOver) {
+  startAt(1);
   ASSERT_TRUE(isHome());
-  game->tap(play);
+  keepBooks();
+  press(play, [this] { return showsAny("PreAttemptView"); });
   ASSERT_TRUE(levelscreen::enter(*game));
-  Purse expected = purse();
+  auto runOutOfMoves = [] { board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves()); };
+  runOutOfMoves();
+  press("ContinueViewCollectGoal/Board/Continue", levelscreen::idle);
+  runOutOfMoves();
+  press("ContinueViewCollectGoal/Board/Close", [this] { return showsAny("PreAttemptView"); });
+  press("PreAttemptViewCollectGoal/Board/Close", [this] { return offers(play); });
+  press("MainView/Coins/Plus", [this] { return showsAny("ShopView"); });
+  press("ShopView/Panel/Items/Content/Coins1", [this] { return last["Coin"] == 2100; });
+  press("ShopView/Panel/Close", [this] { return offers(play); });
+  EXPECT_EQ(ledger["Life"], 4);
+
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  ASSERT_TRUE(levelscreen::enter(*game));
+  board()->MovesTracker.AddMoves(1 - board()->MovesTracker.CurrentMoves());
+  earns({{"levels", 1}, {"Coin", 100}}, goalsAreReached);
+  board()->GetSystem<IGoalsTracker>()->ForceGoalsComplete();
+  ASSERT_TRUE(game->runUntil([this] { return last["Coin"] > 2200; }, 3000));
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  expectAllToCount();
+}
+
+// The gift is that of the won level, not of those which come from another phone in between.
+TEST_F(Seams, AGiftAndTheProgressOfAnotherPhone) {
+  using Progress = QuellarModules::GameCore::MainProgression::MainProgressionModel::PersistableState;
+  startAt(6);
+  ASSERT_TRUE(isHome());
+  levelscreen::forgoDynamicLessons();
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  ASSERT_TRUE(levelscreen::enter(*game));
+  keepBooks();
+  earns({{"levels", 1}, {"Coin", 100}, {"Amber", 90}, {"BoosterClearSingle", 1}}, goalsAreReached);
   levelscreen::win();
   game->step();
-  get<IUserSettings>()->GetSettings<Progress>()->Progress = 29;
+  get<IUserSettings>()->GetSettings<Progress>()->Progress = ledger["levels"] = 29;
   get<IUserSettings>()->SaveLocalSettings();
   get<IUserSettings>()->SettingsSynced();
-  keepMoment();
-  expected["levels"] = 29;
-  for (auto [item, amount] : Purse{{"Coin", 100}, {"BoosterRocket", 1}, {"Amber", 90}})
-    expected[item] += amount;
-  ASSERT_TRUE(comesToRest());
-  EXPECT_EQ(purse(), expected);
-  goBackTo(moments.front());
-  ASSERT_TRUE(comesToRest());
-  EXPECT_EQ(purse(), expected);
+  ASSERT_TRUE(game->runUntil([] { return !board(); }));
+  EXPECT_TRUE(goesOn());
+  expectAllToCount();
 }
 
-// After a chest, a gift on the way to the next one, and neither.
-TEST_F(Seams, PlayWorksAsSoonAsItCanBePressed) {
-  for (int level : {1, 4, 5}) {
-    SCOPED_TRACE(level);
-    startAt(level - 1);
-    if (level > 1) {
-      ASSERT_TRUE(isHome());
-      game->tap(play);
-    }
+TEST_F(Seams, ADuelLostAndWon) {
+  startAt(9);
+  ASSERT_TRUE(isHome());
+  keepBooks();
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  for (const char* ship : {"pvpfriendlyship", "pvpenemyship"}) {
     ASSERT_TRUE(levelscreen::enter(*game));
-    forgoScreenLessons();
-    levelscreen::win();
+    levelscreen::sink(ship);
     game->step();
-    keepMoment();
-    for (bool isRestarted : {false, true}) {
-      if (isRestarted) goBackTo(moments.back());
-      ASSERT_TRUE(levelscreen::collectUntil(
-          *game,
-          [&] {
-            if (shown("MainView")) game->tap(play);
-            return shown("PreAttemptViewCollectGoal") || shown("BoosterUnlockView");
-          },
-          3000));
-      for (const Game::Line& line : game->log)
-        EXPECT_NE(line.text, "Level could not be started") << isRestarted;
-    }
-    reinstall();
   }
+  board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+  earns({{"levels", 1}, {"Coin", 350}, {"Amber", 90}, {"BoosterBomb", 1}, {"Life", 1}},
+        [this] { return get<Dunmere::MainLevels::UnpaidLevel>()->Number() == 10; });
+  ASSERT_TRUE(levelscreen::collectUntil(*game, [this] { return showsAny("ProfileCreateNameView"); }, 3000));
+  EXPECT_EQ(ledger["Coin"], 2350);
+  expectAllToCount();
 }
 
 }  // namespace

@@ -48,11 +48,16 @@ Game::~Game() {
 }
 
 void Game::step(int frames) {
-  app_.step(frames);
+  if (!afterFrame) return app_.step(frames);
+  for (int i = 0; i < frames; ++i) {
+    app_.step();
+    afterFrame();
+  }
 }
 
 testing::AssertionResult Game::runUntil(const std::function<bool()>& condition, int mostFrames) {
-  if (app_.runUntil(condition, mostFrames)) return testing::AssertionSuccess();
+  for (int i = 0; i < mostFrames && !condition(); ++i) step();
+  if (condition()) return testing::AssertionSuccess();
   return testing::AssertionFailure() << "not after " << mostFrames
                                      << " frames; running: " << FiberCtrl::instance().ToShortString();
 }

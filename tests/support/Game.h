@@ -42,6 +42,7 @@ class Game {
     std::string text;
   };
   std::vector<Line> log;
+  std::function<void()> afterFrame;  // for who watches every one
   bool exceptionsExpected = false;
 
  private:

@@ -1,5 +1,6 @@
 #include "support/LevelScreen.h"
 
+#include "board/battles/BattleTargets.h"
 #include "board/rules/Goals.h"
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
@@ -45,6 +46,11 @@ bool idle() {
 void win() {
   board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
   board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->ForceGoalsComplete();
+}
+
+void sink(std::string_view ship) {
+  for (auto* piece : std::vector(board()->GetSystem<BattleTargetSystem>()->BattleTargetPieces()))
+    if (piece->Definition().id == ship) piece->Die();
 }
 
 void forgoDynamicLessons() {

@@ -16,6 +16,7 @@ bool idle();  // it waits for any move; a lesson that asks for a certain one is 
 
 // All goals are reached, with the last move.
 void win();
+void sink(std::string_view ship);  // in a duel
 
 // Of a player who knows all that the board could teach him. Before the level begins.
 void forgoDynamicLessons();
