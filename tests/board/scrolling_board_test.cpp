@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "board/areas/ScrollingBoard.h"
+#include "board/powers/BoosterSystem.h"
 #include "engine/core/Environment.h"
 #include "support/TextBoard.h"
 
@@ -38,6 +41,7 @@ struct ScrollingBoard {
       board->Tick();
     }
   }
+  Piece* At(Coord at) const { return board->Pieces.GetMainPieceAt(at, OnlyEnabledCells); }
   MovesTracker moves{9};
   std::unique_ptr<GameBoard> board;
   ScrollingBoardSystem* scrolling;
@@ -62,4 +66,48 @@ TEST(ScrollingBoard, PushesItsPiecesUntilTheyAreNearTheEdge) {
   b.Step(600);
   EXPECT_TRUE(b.scrolling->ScrollingBlocked());
   EXPECT_EQ(boardFaults(*b.board), "");
+}
+
+// The board goes on while a hammer swings and a colour wheel spins.
+TEST(ScrollingBoard, WhatTakesItsTimeStrikesThePiecesItWasAimedAt) {
+  constexpr const char* drawing = "....\n....\n....\n....\n....\n....\nYPYP\nPYPY\nYPYP\n";
+  for (const char* booster : {"BoosterClearSingle", "BoosterClearCross"}) {
+    SCOPED_TRACE(booster);
+    ScrollingBoard b(drawing, R"("spd":1,"spdm":1)");
+    b.Step(30);
+    std::set<const Piece*> struck, wanted{b.At({1, 2})};
+    if (booster == std::string("BoosterClearCross"))
+      for (Coord at : {Coord(0, 2), Coord(2, 2), Coord(3, 2), Coord(1, 0), Coord(1, 1), Coord(1, 3)})
+        wanted.insert(b.At(at));
+    b.board->Attacking()->PieceHit.add([&](const HitInfo& hit) {
+      if (hit.attackInfo.hitType == HitType::Power) struck.insert(hit.piece);
+    });
+    b.board->GetSystem<BoosterSystem>()->TriggerBooster(booster, {1, 2});
+    b.Step(90);
+    EXPECT_EQ(struck, wanted);
+  }
+  for (const char* partner : {"h", "b", "s", "m"}) {
+    SCOPED_TRACE(partner);
+    ScrollingBoard b(drawing, R"("spd":1,"spdm":1)");
+    b.Step(30);
+    for (auto [at, id] : {std::pair(Coord(1, 2), "m"), std::pair(Coord(2, 2), partner)}) {
+      b.board->Pieces.Remove(b.At(at));
+      b.board->Pieces.CreatePieceAt(id, at);
+    }
+    b.board->Input.HandleCombo({{1, 2}, {2, 2}});
+    b.Step(900);
+    EXPECT_EQ(boardFaults(*b.board), "");
+  }
+}
+
+// The next line may bring a move; once the board rests, nothing comes any more.
+TEST(ScrollingBoard, NobodyShufflesWhileItRises) {
+  ScrollingBoard b("....\n....\n....\n....\n....\nYPYP\n", R"("spd":1,"spdm":1)");
+  int withoutMove = 0;
+  b.board->GetSystem<HintSystem>()->FailedToCreateHint.add([&] { ++withoutMove; });
+  for (int i = 0; i < 600 && !b.scrolling->ScrollingBlocked(); ++i) b.Step(1);
+  ASSERT_TRUE(b.scrolling->ScrollingBlocked());
+  EXPECT_EQ(withoutMove, 0);
+  b.Step(120);
+  EXPECT_GT(withoutMove, 0);
 }

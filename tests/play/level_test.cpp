@@ -2,6 +2,7 @@
 #include <random>
 #include <set>
 
+#include "board/areas/ScrollingBoard.h"
 #include "board/battles/BattleTargets.h"
 #include "board/battles/Padlocks.h"
 #include "board/kernel/AttackSystem.h"
@@ -235,6 +236,54 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
   EXPECT_GT(unpaid.Coins(), 800) << "with the moves left over";
   EXPECT_EQ(reward->Amount(), unpaid.Coins());
+}
+
+// The tide lifts the touched piece into another cell before the finger leaves it.
+TEST_F(LevelOnScreen, AFingerKeepsItsPieceWhileTheBoardRises) {
+  Game game(options(play::place("Level089")));
+  ASSERT_TRUE(levelscreen::enter(game));
+  const auto* scrolling = board()->GetSystem<ScrollingBoardSystem>();
+  int swaps = 0;
+  board()->Input.MadeMove.add([&](const SwapInputInfo&) { ++swaps; });
+  board()->Input.InvalidSwap.add([&](const SwapInputInfo&) { ++swaps; });
+  for (const bool moves : {false, true}) {
+    ASSERT_TRUE(game.runUntil([&] { return idle() && scrolling->VisualOffset().y > 0.9f; }));
+    const auto valid = play::validMoves(*board());
+    ASSERT_FALSE(valid.empty());
+    const SwapInputInfo& move = valid.front().info;
+    const Vec2 from = visuals()->BoardPosToScreenPos(move.From.ToVector2()),
+               to = visuals()->BoardPosToScreenPos(move.To.ToVector2());
+    const Coord carried = scrolling->CarriedSoFar();
+    game.press(from);
+    ASSERT_TRUE(game.runUntil([&] { return scrolling->CarriedSoFar() != carried; }, 60));
+    game.step(30);
+    if (moves) game.move(to);
+    game.step(2);
+    game.release();
+    game.step(30);
+    EXPECT_EQ(swaps, moves);
+  }
+  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), 24);
+}
+
+TEST_F(LevelOnScreen, WhoHasCollectedAllLearnsThatPiecesStandAboveTheFloats) {
+  Game game(options(play::place("Level091")));
+  ASSERT_TRUE(levelscreen::enter(game));
+  const auto* scrolling = board()->GetSystem<ScrollingBoardSystem>();
+  for (IGoalData* goal : board()->GetSystem<DunmereGameBoard::IGoalsTracker>()->CollectGoals())
+    for (Piece* piece : board()->Pieces.PiecesList())
+      while (goal->IsMatch(piece->Definition().id, ColorableState::TryGetColour(piece)) &&
+             !goal->IsGoalComplete())
+        board()->Pieces.CollectForGoal(piece);
+  EXPECT_FALSE(scrolling->HasClearedEnoughToWin());
+  board()->MovesTracker.AddMoves(-board()->MovesTracker.CurrentMoves());
+  const std::string offer = "ContinueViewCollectGoal/Board/";
+  ASSERT_TRUE(game.runUntil([&] { return game.object(offer + "Task"); }, 1200));
+  EXPECT_EQ(game.object(offer + "Task")->get<engine::Text>()->text(), "The rest must go below the floats!");
+  EXPECT_FALSE(scrolling->ScrollingEnabled) << "the board waits for the answer";
+  game.step(60);
+  game.tap(offer + "Continue");
+  EXPECT_TRUE(game.runUntil([&] { return scrolling->ScrollingEnabled; }));
 }
 
 // A piece of three layers, made of an ordinary one.

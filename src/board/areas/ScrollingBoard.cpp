@@ -96,6 +96,7 @@ IDiagonalGravityRules* ScrollingBoardGravitySystem::CreateDiagonalGravityRules()
 }
 GravityDestinationSearcher* ScrollingBoardGravitySystem::CreateDestinationSearcher(
     TimedCellGravityBlocks& blocks, const IDiagonalGravityRules& diagonal) {
+  blocks_ = &blocks;
   return searcher_ = gameBoard_.Make<ScrollingBoardGravityDestinationSearcher>(
              gameBoard_.Cells, blocks, modifiers_, filters_, diagonal, direction_,
              featureData_->DirectionCoord());
@@ -214,6 +215,7 @@ void ScrollingBoardSystem::ScrollStep() {
   } else {
     ++steps_;
     OffsetPieces(scrollDirection_);
+    gameBoard_.GetSystem<ScrollingBoardGravitySystem>()->MoveBlocks(scrollDirection_);
     TriggerSpawn();
   }
 }

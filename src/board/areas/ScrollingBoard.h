@@ -85,6 +85,8 @@ class ScrollingBoardGravitySystem final : public GravitySystem, public ILevelDat
  public:
   using GravitySystem::GravitySystem;
   void LoadLevelData(const LevelData& levelData) override;
+  // What keeps a hole open stays with the pieces around it.
+  void MoveBlocks(Coord by) { blocks_->Move(by); }
 
  private:
   GravityFallDetector* CreateGravityFallDetector(const std::vector<Cell*>& sortedCells,
@@ -97,6 +99,7 @@ class ScrollingBoardGravitySystem final : public GravitySystem, public ILevelDat
 
   const ScrollingLevelFeatureData* featureData_ = nullptr;
   ScrollingBoardGravityDestinationSearcher* searcher_ = nullptr;
+  TimedCellGravityBlocks* blocks_ = nullptr;
 };
 
 // Spawns in the hidden line at the entry edge, when the scrolling asks for it.

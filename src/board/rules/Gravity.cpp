@@ -64,6 +64,11 @@ bool TimedCellGravityBlocks::IsCellGravityBlocked(const Cell* cell) const {
   return std::any_of(blocks_.begin(), blocks_.end(), [cell](const TimedCell& b) { return b.cell == cell; });
 }
 
+void TimedCellGravityBlocks::Move(Coord by) {
+  for (TimedCell& b : blocks_) b.cell = cells_.GetAll(b.cell->coord + by);
+  std::erase_if(blocks_, [](const TimedCell& b) { return !b.cell; });
+}
+
 void TimedCellGravityBlocks::Tick() {
   if (blocks_.empty()) return;
   float step = BoardTime::DeltaTime();

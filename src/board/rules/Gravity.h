@@ -113,6 +113,7 @@ class TimedCellGravityBlocks final {
   void BlockCellForSeconds(Coord at, float seconds);
   bool IsCellGravityBlocked(const Cell* cell) const;
   bool Any() const { return !blocks_.empty(); }
+  void Move(Coord by);
   void Tick();
 
  private:

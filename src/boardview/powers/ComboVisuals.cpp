@@ -156,20 +156,25 @@ class VisualMagicToMagic final : public VisualCombo<MagicToMagic> {
     Ref<VisualMagic> magic = piece ? piece->object()->get<VisualMagic>() : nullptr;
     if (!magic) co_return;
     int layer = magic->object()->layer();
-    Vec3 at = magic->place()->position();
+    const Vec3 start = magic->place()->position() - VisualBoard->TravelledWay();
+    auto at = [&] { return start + VisualBoard->TravelledWay(); };
     if (darkness) {
       darkness->PlaceGameObjectInFront(magic->EffectPivot());
       darkness->EnableDarkness();
     }
-    VisualBoard->Pool().SpawnEffectInstance(buildUpEffect.get(), at - Vec3{0, 0, 12}, layer);
+    Ref<BoardEffect> buildUp =
+        VisualBoard->Pool().SpawnEffectInstance(buildUpEffect.get(), at() - Vec3{0, 0, 12}, layer);
     magic->StartMagicToMagicAnimation(input);
     VisualBoard->SoundPlayer().Play(buildUpSound.get());
-    while (combo->State != MagicToMagicState::Executing) co_yield nullptr;
+    for (; combo->State != MagicToMagicState::Executing; co_yield nullptr) {
+      if (magic) magic->place()->setPosition(at());
+      if (buildUp) buildUp->place()->setPosition(at() - Vec3{0, 0, 12});
+    }
     if (visualBoardShake) visualBoardShake->Shake(shakeAmount, shakeDuration);
     VisualBoard->SoundPlayer().Play(blastSound.get());
     if (magic) magic->StopMagicToMagicAnimation();
     if (darkness) darkness->DisableDarkness();
-    VisualBoard->Pool().SpawnEffectInstance(blastEffect.get(), at - Vec3{0, 0, 12}, layer);
+    VisualBoard->Pool().SpawnEffectInstance(blastEffect.get(), at() - Vec3{0, 0, 12}, layer);
   }
 };
 TYPE(VisualMagicToMagic)

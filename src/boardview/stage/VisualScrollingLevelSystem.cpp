@@ -36,6 +36,14 @@ Vec3 VisualScrollingLevelSystem::NormalPieceOffset() const {
   return scrollingBoardSystem_ ? Vec3{scrollingBoardSystem_->VisualOffset()} : Vec3{};
 }
 
+void VisualScrollingLevelSystem::ModifyBoardRect(GameBoard& gameBoard, VisualBoard&, Rect& rect) {
+  const auto* scrolling = gameBoard.GetSystem<ScrollingBoardSystem>();
+  if (!scrolling || scrolling->OriginalBoardSize() == Coord::Zero) return;
+  const Vec2 size = scrolling->OriginalBoardSize().ToVector2(),
+             corner = scrolling->ScrollAreaCentre().xy() - size / 2;
+  rect = {corner.x, corner.y, size.x, size.y};
+}
+
 Vec3 VisualScrollingLevelSystem::TravelledWay() const {
   if (!scrollingBoardSystem_) return {};
   return Vec3{scrollingBoardSystem_->CarriedSoFar().ToVector2()} + NormalPieceOffset();

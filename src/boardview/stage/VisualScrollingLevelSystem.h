@@ -8,7 +8,9 @@ class ScrollingBoardSystem;
 struct ScrollingBoardGoalArea;
 
 // Lets everything on a scrolling board glide between two of its steps, and draws where it is won and lost.
-class VisualScrollingLevelSystem final : public VisualSystem, public IVisualPositionOffsetSystem {
+class VisualScrollingLevelSystem final : public VisualSystem,
+                                         public IVisualPositionOffsetSystem,
+                                         public IBoardRectModifier {
  public:
   void fields(engine::Fields& f) override { f("winZone", winZone), f("failZone", failZone); }
   void OnGameBoardChange(GameBoard& gameBoard, VisualBoard& visualBoard) override;
@@ -16,6 +18,8 @@ class VisualScrollingLevelSystem final : public VisualSystem, public IVisualPosi
   Vec3 NormalPieceOffset() const override;
   Vec3 CameraLookupOffset() const override { return NormalPieceOffset(); }
   Vec3 TravelledWay() const override;
+  // The line in which new pieces wait takes no room.
+  void ModifyBoardRect(GameBoard& gameBoard, VisualBoard& visualBoard, Rect& rect) override;
 
   Asset<Object> winZone, failZone;
 

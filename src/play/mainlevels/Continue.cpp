@@ -1,5 +1,8 @@
 #include "play/mainlevels/Continue.h"
 
+#include <algorithm>
+
+#include "board/areas/ScrollingBoard.h"
 #include "board/factory/StageTypes.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/configuration/Configuration.h"
@@ -29,19 +32,30 @@ class CollectGoalContinueView final : public engine::Component, public IContinue
  public:
   void fields(engine::Fields& f) override {
     f("CloseButton", closeButton), f("ContinueButton", continueButton), f("goalsWidget", goalsWidget),
-        f("costLabel", costLabel);
+        f("taskLabel", taskLabel), f("costLabel", costLabel);
   }
   engine::Object* gameObject() const override { return object(); }
   ViewButton& CloseButton() override { return closeButton; }
   ViewButton& ContinueButton() override { return continueButton; }
-  void UpdateUI(play::ILevelStage& levelStage) override { goalsWidget->UpdateGoals(levelStage); }
+  void UpdateUI(play::ILevelStage& levelStage) override;
   void ShowCost(std::int32_t cost) override { costLabel->setText(L::FormatNumber(cost)); }
 
   ViewButton closeButton, continueButton;
   engine::Ref<MainLevels::MainLevelCollectGoalWidget> goalsWidget;
-  engine::Ref<engine::Text> costLabel;
+  engine::Ref<engine::Text> taskLabel, costLabel;
 };
 TYPE(CollectGoalContinueView)
+
+// The goals alone would show nothing but ticks to who has collected all, but stands too high.
+void CollectGoalContinueView::UpdateUI(play::ILevelStage& levelStage) {
+  goalsWidget->UpdateGoals(levelStage);
+  const DunmereGameBoard::GameBoard& board = levelStage.GameBoard();
+  const auto* scrolling = board.GetSystem<DunmereGameBoard::ScrollingBoardSystem>();
+  const auto& goals = board.GetSystem<DunmereGameBoard::IGoalsTracker>()->CollectGoals();
+  if (scrolling && !scrolling->HasClearedEnoughToWin() &&
+      std::ranges::all_of(goals, [](const auto* goal) { return goal->IsGoalComplete(); }))
+    taskLabel->setText(L::Get("The rest must go below the floats!"));
+}
 
 // Takes the price of one continue. Who can't pay is led to the shop, and may ask again after it.
 class IContinueResolverFactory {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "board/areas/ScrollingBoard.h"
 #include "board/battles/BattleTargets.h"
 #include "board/levels/LevelMending.h"
 #include "board/levels/LevelRecording.h"
@@ -32,7 +33,8 @@ CollectGoalLevelStageAttemptRunner::CollectGoalLevelStageAttemptRunner(GameBoard
       moves_(gameBoard.MovesTracker),
       stability_(*gameBoard.Stability()),
       hints_(gameBoard.GetSystem<IHintSystem>()),
-      battle_(gameBoard.GetSystem<BattleTargetSystem>()) {}
+      battle_(gameBoard.GetSystem<BattleTargetSystem>()),
+      scrolling_(gameBoard.GetSystem<ScrollingBoardSystem>()) {}
 
 bool CollectGoalLevelStageAttemptRunner::IsAnythingUnderWay() const {
   return !stability_.IsBoardStable() || (battle_ && battle_->IsFighting());
@@ -40,6 +42,7 @@ bool CollectGoalLevelStageAttemptRunner::IsAnythingUnderWay() const {
 
 Step CollectGoalLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemptState> result) {
   State = LevelAttemptState::Running;
+  if (scrolling_) scrolling_->ScrollingEnabled = true;
   while (State == LevelAttemptState::Running) {
     isBlockingInput_ = goals_.CompletedAllGoals();
     if (isBlockingInput_) {
@@ -51,6 +54,8 @@ Step CollectGoalLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemp
       State = LevelAttemptState::OutOfMoves;
     }
   }
+  // Nobody shall pay for more moves while the tide brings the last pieces by itself.
+  if (scrolling_ && State == LevelAttemptState::OutOfMoves) scrolling_->ScrollingEnabled = false;
   if (State == LevelAttemptState::CompletedGoals) co_yield Fiber::Wait(0.5f);
   result.set(State);
 }

@@ -10,6 +10,7 @@ class IHintSystem;
 class ITutorialVisuals;
 class IVisualLevelAttempt;
 class PowerPieceUtility;
+class ScrollingBoardSystem;
 namespace Tutorials {
 class ITutorialVisualsFactory;
 }
@@ -91,6 +92,7 @@ class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner
   IBoardStability& stability_;
   IHintSystem* hints_;
   const BattleTargetSystem* battle_;
+  ScrollingBoardSystem* scrolling_;
   bool isBlockingInput_ = false;
 };
 class CollectGoalLevelStageAttemptRunnerFactory final : public ILevelStageAttemptRunnerFactory {
