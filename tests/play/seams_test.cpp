@@ -232,6 +232,25 @@ TEST_F(Seams, AGiftAndTheProgressOfAnotherPhone) {
   expectAllToCount();
 }
 
+// Who signs in as somebody else while a level pays takes over that player's game.
+TEST_F(Seams, AWonLevelIsNoOtherPlayers) {
+  using Progress = QuellarModules::GameCore::MainProgression::MainProgressionModel::PersistableState;
+  startAt(6);
+  ASSERT_TRUE(isHome());
+  levelscreen::forgoDynamicLessons();
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  ASSERT_TRUE(levelscreen::enter(*game));
+  levelscreen::win();
+  game->step();
+  get<IUserSettings>()->GetSettings<Progress>()->Progress = 2;
+  get<IUserSettings>()->SaveLocalSettings();
+  const Purse other = purse();
+  restart();
+  ASSERT_TRUE(isHome());
+  EXPECT_TRUE(goesOn());
+  EXPECT_EQ(purse(), other);
+}
+
 TEST_F(Seams, ADuelLostAndWon) {
   startAt(9);
   ASSERT_TRUE(isHome());

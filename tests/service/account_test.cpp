@@ -193,6 +193,26 @@ TEST(Account, WhatWasSentCountsOnceThoughTheAnswerIsLost) {
   }
 }
 
+// After damage the store is as it was a save before, and the cloud may have had the coins since.
+TEST(Account, AnOlderStoreBringsNoCoinTwice) {
+  Folder cloud, storage, before;
+  service::LocalService service(cloud.path());
+  std::int32_t coins;
+  {
+    Phone phone(storage, "Anna", "1.0.0", "first");
+    phone.signIn();
+    phone.items().Add("Coin", 100);
+    coins = phone.items().Get("Coin");
+    phone.settings->SaveLocalSettings();
+    engine::storage::saveToDisk();
+    Folder::copy(storage.path(), before.path());
+    phone.synchronize();
+  }
+  Phone phone(before, "Anna", "1.0.0", "first");
+  phone.synchronize();
+  EXPECT_EQ(phone.items().Get("Coin"), coins);
+}
+
 TEST(Account, SecretsAreNeitherLoggedNorStoredInTheClear) {
   Folder cloud, storage;
   service::LocalService service(cloud.path());

@@ -10,7 +10,7 @@ namespace Dunmere::MainLevels {
 // phone would pay as well.
 class UnpaidLevel final {
  public:
-  explicit UnpaidLevel(IMainLevelProvider* levels) : levels_(*levels) {}
+  explicit UnpaidLevel(IMainLevelProvider* levels);
   std::int32_t Number() const { return record_.Number; }  // from 1; 0: all is paid
   std::int32_t Coins() const { return record_.Coins; }
   void Set(std::int32_t number, std::int32_t coins) { Store({number, coins}); }

@@ -86,6 +86,11 @@ const Value& memberOf(const Value& document, const char* name) {
   return member.isTable() ? member : none;
 }
 
+// That of this phone's last save in the cloud's document.
+const Value& numberIn(const UserSettingsDTO& document) {
+  return document.PrivateSettings[SaveMark::KEY][QuellarPlayerPrefs::HashName(SystemInfoHelper::DeviceID())];
+}
+
 }  // namespace
 
 UserSettingsManager* UserSettingsManager::Instance = nullptr;
@@ -310,8 +315,7 @@ engine::List UserSettingsManager::UnansweredSaves() {
 
 // The save that the cloud's document holds though no answer told so; null for none.
 Value UserSettingsManager::UnansweredSaveIn(const UserSettingsDTO& document) {
-  const std::string& device = QuellarPlayerPrefs::HashName(SystemInfoHelper::DeviceID());
-  const Value& number = document.PrivateSettings[SaveMark::KEY][device];
+  const Value& number = numberIn(document);
   for (const Value& save : UnansweredSaves())
     if (number.isText() && save["number"] == number) return save;
   return {};
@@ -325,9 +329,10 @@ void UserSettingsManager::MergeLocalWithData(const UserSettingsDTO& settingsFrom
   if (save.isTable() && isAsSaved(settingsFromCloud.PrivateSettings, "privateSettings", false) &&
       isAsSaved(settingsFromCloud.PublicSettings, "publicSettings", true))
     return Set(settingsFromCloud);
-  // What both sides have in common.
+  // What both sides have in common. Nothing is known of it when the cloud holds a save that this phone has
+  // forgotten, for a damaged store is as it was before.
   Value lastPrivate = save["privateSettings"], lastPublic = save["publicSettings"];
-  if (save.isNull() && cloudSettings_) {
+  if (save.isNull() && cloudSettings_ && numberIn(*cloudSettings_) == numberIn(settingsFromCloud)) {
     lastPrivate = cloudSettings_->PrivateSettings;
     lastPublic = cloudSettings_->PublicSettings;
   }
