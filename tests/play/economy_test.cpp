@@ -123,6 +123,13 @@ TEST_F(Economy, ALifeThatComesBackEndsTheWait) {
   EXPECT_FALSE(shows("OutOfLivesView"));
   EXPECT_EQ(amount("Coin"), 100) << "what was wanted is bought all the same";
   EXPECT_EQ(amount("Life"), 5);
+
+  own(900, 0);
+  tap(lives);
+  own(900, 3);  // from another phone
+  tap(buyLives);
+  EXPECT_FALSE(shows("OutOfLivesView"));
+  EXPECT_EQ(amount("Coin"), 900);
 }
 
 // A newer configuration comes while the game runs.

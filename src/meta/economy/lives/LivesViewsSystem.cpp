@@ -231,7 +231,8 @@ class OutOfLivesViewController final : public LivesViewController<IOutOfLivesVie
 
   // One purchase at a time: a second press would cut off the first between payment and lives.
   void OnBuyLivesClicked() {
-    if (!needs.lives->IsOutOfLives() || !purchaseFiber_->IsTerminated()) return;
+    if (!purchaseFiber_->IsTerminated()) return;
+    if (!needs.lives->IsOutOfLives()) return Finish();  // some have come from elsewhere
     freeLivesLogger->LogBuyLivesClicked();
     purchaseFiber_->Start(Buy());
   }
