@@ -11,6 +11,7 @@
 #include "boardview/stage/VisualBoardRevealSystem.h"
 #include "boardview/stage/VisualBoardShake.h"
 #include "engine/animation/ClipPlayer.h"
+#include "engine/canvas/Image.h"
 #include "engine/core/Errors.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Resources.h"
@@ -104,6 +105,21 @@ TEST_F(VisualBoardTest, ARefusedSwapSlidesBack) {
   EXPECT_EQ(b->place()->position(), restB);
   EXPECT_EQ(refusals, 1);
   EXPECT_EQ(board().MovesTracker.CurrentMoves(), moves);
+}
+
+TEST_F(VisualBoardTest, WhatLiesAboveItTakesTheFinger) {
+  auto heard = [&](auto& event) {
+    return event.add([](const auto&) { ADD_FAILURE() << "the board took the finger"; });
+  };
+  engine::ScopedToken swapped = heard(board().Input.InvalidSwap), tapped = heard(board().Input.InvalidTap);
+  Object* panel = Object::createRect("panel", visuals->object()->getAbove<engine::Canvas>()->place());
+  panel->rect()->setSize({3000, 3000});
+  panel->add<engine::Image>();
+  const Coord from = refused();
+  game.step(2);
+  game.drag(at(from), at(from + Coord::Right));
+  game.tap(at(from));
+  game.step(30);
 }
 
 // While a piece slides into an empty cell another may fall into it.
@@ -379,21 +395,24 @@ TEST_F(VisualBoardTest, AHintedPieceFollowsItsSwapAtOnce) {
   EXPECT_GT(hinted->place()->position().z, -4.5f);
 }
 
-// Ninety frames a second, sixty steps.
-TEST_F(VisualBoardTest, PiecesFallEvenlyOnAQuickDisplay) {
+// Sixty steps a second, and more or fewer frames.
+TEST_F(SlideTest, PiecesFallEvenlyOnEveryDisplay) {
   engine::App& app = engine::App::current();
-  for (int i = 0; i < 60; ++i) app.frame(1.0 / 90);
-  VisualPiece* top = shownAt({0, board().Cells.Rows() - 1});
-  board().Pieces.Remove(&shownAt({0, 0})->Piece());
-  std::vector<float> way;
-  for (int i = 0; i < 30; ++i) {
-    const float before = top->place()->position().y;
-    app.frame(1.0 / 90);
-    way.push_back(before - top->place()->position().y);
+  for (int rate : {50, 90, 144, 240}) {
+    SCOPED_TRACE(rate);
+    for (int i = 0; i < rate; ++i) app.frame(1.0 / rate);
+    Show("R#GRGG\n.#####\n.#####\n.#####\n.#####\n.#####\n");
+    const VisualPiece* piece = visuals->GetVisualPiece(&At({0, 5}));
+    std::vector<float> way;
+    for (int i = 0; i < rate / 3; ++i) {
+      const float before = piece->place()->position().y;
+      app.frame(1.0 / rate);
+      way.push_back(before - piece->place()->position().y);
+    }
+    // From its start on it moves in every frame, ever quicker, until it lands.
+    const auto first = std::ranges::find_if(way, [](float moved) { return moved > 0.001f; });
+    const auto fastest = std::ranges::max_element(way);
+    ASSERT_GT(fastest - first, rate / 10);
+    for (auto moved = first + 1; moved < fastest; ++moved) EXPECT_GT(*moved, *(moved - 1) * 0.8f);
   }
-  // From its start on it moves in every frame, ever quicker, until it lands.
-  const auto first = std::ranges::find_if(way, [](float moved) { return moved > 0.001f; });
-  const auto fastest = std::ranges::max_element(way);
-  ASSERT_GT(fastest - first, 2);
-  for (auto moved = first + 1; moved < fastest; ++moved) EXPECT_GT(*moved, *(moved - 1) * 0.8f);
 }

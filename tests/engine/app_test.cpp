@@ -139,6 +139,44 @@ TEST_F(AppTest, OneStepAFrameAtTheScreensPaceElseAsManyAsAreOwed) {
   app.setPaused(false);
 }
 
+struct StepCounter : Component {
+  int steps = 0;
+  double lastStep = 0;
+  void fixedStep() override {
+    ++steps;
+    EXPECT_GT(environment().now, lastStep);
+    lastStep = environment().now;
+  }
+  void frame() override { EXPECT_LE(lastStep, environment().now); }
+};
+
+// Each frame begins up to two milliseconds early or late. A display of about 60 Hz sets the pace; all others
+// see the same speed.
+TEST_F(AppTest, KeepsItsPaceOnEveryDisplay) {
+  auto* counter = Object::create("counter")->add<StepCounter>();
+  Random random(7);
+  for (int rate : {50, 59, 60, 61, 90, 120, 144, 240}) {
+    SCOPED_TRACE(rate);
+    for (int i = 0; i < rate; ++i) app.frame(1.0 / rate);
+    counter->steps = 0;
+    int without = 0, doubled = 0;
+    double late = 0, before = 0;
+    for (int i = 0; i < 10 * rate; ++i, before = late) {
+      const int steps = counter->steps;
+      late = random.range(-0.002f, 0.002f);
+      app.frame(1.0 / rate + late - before);
+      without += counter->steps == steps;
+      doubled += counter->steps > steps + 1;
+    }
+    if (std::abs(rate - 60) > 1) {
+      EXPECT_NEAR(counter->steps, 600, 2);
+      continue;
+    }
+    EXPECT_EQ(without, 0);
+    EXPECT_EQ(doubled, 0);
+  }
+}
+
 TEST_F(AppTest, RefusesSenselessSteps) {
   app.setFixedStep(0);
   app.setFixedStep(-1);

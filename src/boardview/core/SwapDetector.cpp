@@ -4,12 +4,15 @@
 
 #include "board/kernel/CarriedWay.h"
 #include "boardview/core/VisualBoard.h"
+#include "engine/canvas/Pointer.h"
 #include "engine/input/Input.h"
 
 namespace DunmereGameBoard {
 
 bool SwapDetector::Detect(SwapInputInfo& info) {
-  if (engine::input::primaryWentDown()) fiber_.Start(DetectOnce());
+  // What lies above the board takes the finger for itself.
+  if (engine::input::primaryWentDown() && !engine::pointer::hit(engine::input::pointer()))
+    fiber_.Start(DetectOnce());
   if (!fiber_.IsTerminated()) fiber_.Step();
   if (!detected_) return false;
   info = *std::exchange(detected_, std::nullopt);

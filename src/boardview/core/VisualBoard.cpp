@@ -7,6 +7,7 @@
 #include "boardview/core/Feedback.h"
 #include "boardview/core/SwapDetector.h"
 #include "boardview/core/VisualMagicRaySystem.h"
+#include "engine/core/App.h"
 #include "engine/input/Input.h"
 #include "foundation/fibers/FiberHelper.h"
 
@@ -134,15 +135,13 @@ void VisualBoard::fixedStep() {
   if (!gameBoard_ || gameBoard_->GameboardPausing.IsPaused()) return;
   gameBoard_->Tick();
   for (std::size_t i = 0; i < pieces_.size(); ++i) pieces_[i]->UpdateVisuals();
-  lastStep_ = engine::environment().now;
 }
 
-// On a display that is quicker than the steps of the board, pieces under way are drawn between two of them.
+// On a display that doesn't keep the pace of the board's steps, pieces under way are drawn between two of
+// them.
 void VisualBoard::DrawBetweenSteps() {
-  const engine::Environment& e = engine::environment();
-  frameLength_ += (e.delta - frameLength_) * 0.1f;
-  if (frameLength_ > 0.9f * e.fixedStep) return;
-  const float share = engine::clamp01(static_cast<float>(e.now - lastStep_) / e.fixedStep);
+  const float share = engine::App::current().stepShown();
+  if (share == 1) return;
   for (VisualPiece* piece : pieces_) piece->DrawBetweenSteps(share);
 }
 

@@ -108,8 +108,6 @@ class VisualBoard final : public Component, public IGameBoardInputMapping, publi
   std::unique_ptr<SwapDetector> swapDetector_;
   std::unique_ptr<NeighborCache> neighborCache_;
   Fiber swapAnimFiber_;
-  double lastStep_ = 0;
-  float frameLength_ = 1.0f / 60;  // of late
   IVisualPositionOffsetSystem* offsetSystem_ = nullptr;
   IGameBoardSoundPlayer* soundPlayer_ = nullptr;
   IHapticFeedback* hapticFeedback_ = nullptr;

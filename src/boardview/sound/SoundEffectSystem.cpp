@@ -24,7 +24,9 @@ void SoundEffectSystem::OnGameBoardChange(GameBoard& gameBoard, VisualBoard& vis
   Ref<Component> self = this;
   gameBoard.Input.OnSwap.add(self, [this] { Play(swap.get()); });
   gameBoard.Input.MadeMove.add(self, [this](const SwapInputInfo&) { cascade_ = 0; });
-  gameBoard.Input.InvalidTap.add(self, [this](Coord) { Play(tapRefused.get()); });
+  gameBoard.Input.InvalidTap.add(self, [this, &visualBoard](Coord at) {
+    if (visualBoard.TryGetTopVisualPieceInCell(at)) Play(tapRefused.get());
+  });
   refused_ = visualBoard.SwapIsRefused.add(self, [this] { Play(swapRefused.get()); });
   if (auto* revealing = object()->get<VisualBoardRevealSystem>())
     revealed_ = revealing->PiecesAppear.add(self, [this] { Play(reveal.get()); });

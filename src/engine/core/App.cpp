@@ -101,7 +101,9 @@ void App::start(Options options) {
   environment_.random.seed(seed);
   environment_.fixedStep = nextFixedStep_ = 1.0f / 60;
   environment_.frameNumber = 0;
-  environment_.now = environment_.sinceScene = environment_.real = owed_ = 0;
+  environment_.now = environment_.sinceScene = environment_.real = drift_ = 0;
+  owed_ = environment_.fixedStep / 2;
+  inStep_ = true;
   quitting_ = paused_ = false;
   exitCode_ = 0;
   started_ = true;
@@ -176,6 +178,22 @@ void App::setPaused(bool paused) {
     Scene::guarded(nullptr, [&] { resumed(); });
 }
 
+// A frame that comes late is longer, and the next one shorter. At rest half a step is owed, so that neither
+// makes a step too many or too few.
+int App::stepsDue(double elapsed) {
+  if (std::exchange(environment_.fixedStep, nextFixedStep_) != nextFixedStep_) owed_ = nextFixedStep_ / 2;
+  const double step = nextFixedStep_;
+  owed_ = std::min(owed_ + elapsed, 0.25 + step / 2);
+  const int steps = static_cast<int>(owed_ / step);
+  owed_ -= steps * step;
+
+  // A display of 59 or 61 Hz sets the pace: a step left out each second would show.
+  drift_ += (std::clamp(elapsed - step, -0.003, 0.003) - drift_) * 0.05;
+  inStep_ = std::fabs(drift_) < (inStep_ ? 0.0007 : 0.0004);
+  if (inStep_) owed_ += (step / 2 - owed_) * 0.1;
+  return steps;
+}
+
 void App::frame(double elapsed) {
   Scene& scene = Scene::current();
   Environment& e = environment_;
@@ -194,19 +212,8 @@ void App::frame(double elapsed) {
   e.sinceScene += elapsed;
   runParts(Phase::Sample);
 
-  // One step a frame while the screen keeps the pace: pieces move on fixed steps alone, and 59 or 61 of them
-  // in 60 frames would stutter.
-  e.fixedStep = nextFixedStep_;
-  int steps = 0;
-  if (std::fabs(elapsed - e.fixedStep) <= 0.002) {
-    steps = 1;
-    owed_ = 0;
-  } else {
-    owed_ = std::min(owed_ + elapsed, 0.25);
-    steps = static_cast<int>(owed_ / e.fixedStep + 1e-4);  // the step is only a float
-    owed_ -= steps * static_cast<double>(e.fixedStep);
-  }
   double frameNow = e.now;
+  int steps = stepsDue(elapsed);
   e.delta = e.fixedStep;
   for (int i = steps; i > 0; --i) {
     e.now = frameNow - owed_ - (i - 1) * static_cast<double>(e.fixedStep);
@@ -254,7 +261,7 @@ int App::run() {
     }
     double now = steadySeconds(), elapsed = now - last;
     // Where no display sets the pace, the loop does.
-    if (elapsed < 1.0 / 125) {
+    if (!paused_ && !window_->setsPace(elapsed) && elapsed < 1.0 / 60) {
       std::this_thread::sleep_for(std::chrono::duration<double>(1.0 / 60 - elapsed));
       now = steadySeconds();
       elapsed = now - last;

@@ -72,6 +72,8 @@ class App {
   void setPaused(bool paused);
   // A new value holds from the next step; one that makes no sense is refused with a log line.
   void setFixedStep(float seconds);
+  // How much of the way of the last fixed step this frame shows: all of it where the display keeps the pace.
+  float stepShown() const { return inStep_ ? 1 : static_cast<float>(owed_) / environment_.fixedStep; }
 
   // Runs on the main thread at the start of a later frame; callable from any thread.
   void post(std::function<void()> message);
@@ -94,6 +96,7 @@ class App {
   App();
   ~App();
   void runParts(Phase phase);
+  int stepsDue(double elapsed);
   void loadScene();
   void openStorage();
   void dropOwnStorage();
@@ -102,7 +105,9 @@ class App {
   Options options_;
   std::unique_ptr<Window> window_;
   int width_ = 1080, height_ = 1920, windowWidth_ = 1080;
-  double owed_ = 0;
+  double owed_ = 0;         // seconds that no fixed step has covered yet
+  double drift_ = 0;        // by which frames are longer than a step, of late
+  bool inStep_ = true;      // one step a frame
   std::string ownStorage_;  // gone at the end
   float nextFixedStep_ = 1.0f / 60;
   bool started_ = false, quitting_ = false, paused_ = false;

@@ -49,8 +49,17 @@ std::unique_ptr<App::Window> App::Window::open(int width, int height, bool visib
   // Sixty frames a second, or the next rate above that the display can keep evenly.
   SDL_DisplayMode mode{};
   bool known = SDL_GetWindowDisplayMode(window, &mode) == 0;
-  if (SDL_GL_SetSwapInterval(known ? std::max(1, mode.refresh_rate / 60) : 1) != 0) SDL_GL_SetSwapInterval(1);
+  const int rate = known && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+  if (SDL_GL_SetSwapInterval(std::max(1, rate / 60)) == 0 || SDL_GL_SetSwapInterval(1) == 0)
+    w->usual_ = w->displayFrame_ = 1.0 / rate;
   return w;
+}
+
+// A display that says it can be waited for may not do it: when the window is covered, or nobody draws its
+// picture.
+bool App::Window::setsPace(double took) {
+  usual_ += (std::min(took, displayFrame_) - usual_) * 0.05;
+  return displayFrame_ > 0 && usual_ > 0.7 * displayFrame_;
 }
 
 App::Window::~Window() {
@@ -146,6 +155,9 @@ void App::Window::take(const SDL_Event& event, App& app) {
         case SDL_WINDOWEVENT_RESTORED:
         case SDL_WINDOWEVENT_SHOWN:
           app.setPaused(false);
+          break;
+        case SDL_WINDOWEVENT_EXPOSED:
+          usual_ = displayFrame_;
           break;
         case SDL_WINDOWEVENT_FOCUS_GAINED:
           input::happen({K::Focus, {}, 1, {}});

@@ -14,6 +14,8 @@ struct App::Window {
   ~Window();
   void resized(App& app) const;  // tells its size in pixels
   void show();                   // what was drawn
+  // Whether the display holds frames back until it can show them; `took` is how long the last one was.
+  bool setsPace(double took);
   void takeText(bool on);
   void takeEvents(App& app);  // to the input and to the program itself
 
@@ -22,6 +24,8 @@ struct App::Window {
 
  private:
   void take(const SDL_Event& event, App& app);
+  double displayFrame_ = 0;  // the display's shortest, in seconds; 0: it is not waited for
+  double usual_ = 0;         // of late
 };
 
 // The drawing context, made when first asked for; false when there is none to be had.
