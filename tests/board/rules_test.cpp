@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <map>
@@ -6,6 +7,7 @@
 #include "board/levels/LevelRecording.h"
 #include "board/powers/Magic.h"
 #include "board/powers/PowerPieces.h"
+#include "board/rules/Goals.h"
 #include "board/rules/HintSystem.h"
 #include "board/rules/ShuffleSystem.h"
 #include "engine/core/Environment.h"
@@ -243,9 +245,16 @@ TEST(Idle, HintOrShuffle) {
   EXPECT_EQ(stuck.Faults(), "");
 
   // The swap that every shuffle prepares is barred by the net.
-  TextBoard held("RGBY\n", {.pieces = R"({"x":2,"y":0,"id":"f"})"});
+  std::string goals;
+  for (int colour : {1, 2, 4, 8, 16})
+    goals += fmt::format(R"({}{{"id":"n","pg":5,"c":{}}})", goals.empty() ? "" : ",", colour);
+  TextBoard held("RGBY\n", {.goals = goals, .pieces = R"({"x":2,"y":0,"id":"f"})"});
   held.Step(900);
   EXPECT_FALSE(held.board->GetSystem<HintSystem>()->FoundHints().empty()) << held.Draw();
+  int left = 0;
+  for (const IGoalData* goal : held.board->GetSystem<IGoalsTracker>()->CollectGoals())
+    left += goal->GoalAmountLeft();
+  EXPECT_EQ(left, 24) << "the piece that made way counts";
 }
 
 TEST(Recording, PlaysTheSameLevelAgain) {

@@ -77,6 +77,7 @@ Step RetractableBlocker::DeathSequence(Piece* piece) const {
   }
   if (state->Child) state->Child->Parent = nullptr;
   state->Child = nullptr;
+  ++piece->Board().Cells.Changes;  // what the link has held back may slide
   co_yield nullptr;
   if (state->Direction == RetractableBlockerDirection::End) co_yield BoardTime::Wait(deathDuration);
 }

@@ -273,6 +273,7 @@ bool ShuffleSystem::TryInjectFallbackPiece() {
   if (victim == pieces.end()) return false;
   const Cell* cell = (*victim)->GetCell();
   const Coord at = cell->coord;
+  gameBoard_.Pieces.CollectForGoal(*victim);
   gameBoard_.Pieces.Remove(*victim);
   if (cell->HasPieceInMainLayer()) return true;  // a chest leaves a power piece itself
   const auto& pool = settings_->fallbackPiecePool;

@@ -90,6 +90,15 @@ TEST(RetractableBlockers, OneActionBreaksTheHeadOnly) {
   EXPECT_EQ(b.GoalLeft(), 0);
 }
 
+TEST(RetractableBlockers, LetAPieceSlideAsSoonAsTheLinkIsCut) {
+  Chains b("R.##GRGG\n..######\n", {{1, 1, 7}, {0, 0, 0}});
+  const Piece* above = b.board->Pieces.GetMainPieceAt({0, 1}, AllCells);
+  b.Step(30);
+  b.board->Attacking()->CreateAttackScope(MatchColors::None)->DirectHitCell({1, 1}, HitType::Power, nullptr);
+  while (b.board->Pieces.GetMainPieceAt({1, 1}, AllCells)) b.Step();
+  EXPECT_EQ(above->GetCell()->coord, Coord(1, 0)) << "in the very step in which the link is gone";
+}
+
 TEST(RetractableBlockers, AreClaimedAsAWhole) {
   Chains b("...\n", {{0, 0, 4}, {1, 0, 4}, {2, 0, 0}});
   PieceLocks locks;
