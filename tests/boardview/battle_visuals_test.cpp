@@ -1,3 +1,4 @@
+#include "boardview/battles/BattleArenas.h"
 #include "boardview/battles/BattleGrid.h"
 #include "boardview/battles/BattleTargetHealthBar.h"
 #include "boardview/stage/VisualMarinescapeSystem.h"
@@ -37,6 +38,23 @@ TEST(BattleArenas, TargetsStandOverTheColumnsThatHitThem) {
         EXPECT_LT(engine::distance(seen, due), cell * 0.1f) << target->Definition().id;
       }
     }
+}
+
+TEST(BattleArenas, AreRefusedByABattleOfMoreStages) {
+  engine::App::Options options;
+  options.scene = "PlayTest";
+  options.level = play::place("Battle001");
+  Game game(options);
+  ASSERT_TRUE(levelscreen::enter(game));
+  VisualBoard& visuals = *levelscreen::visuals();
+  auto* sea = visuals.object()->get<BattleVisualSystem>()->visualMarinescapeSystem->Marinescape();
+  dynamic_cast<BattleArena2d&>(*sea->ComponentRetriever()->GetComponent<IBattleArena>()).stages.pop_back();
+  try {
+    visuals.SetGameBoard(*visuals.Board());
+    ADD_FAILURE() << "its last targets would be seen by nobody";
+  } catch (const engine::Error& refused) {
+    EXPECT_STREQ(refused.what(), "wreck does not have 2 Stages");
+  }
 }
 
 class BattleVisuals : public ShownBoard {

@@ -72,6 +72,9 @@ void BattleVisualSystem::CreateArena() {
         fmt::format("No IBattleArea implemented in Environment with id '{}', this environment "
                     "cannot be used for battle!",
                     MarinescapeId()));
+  const auto stages = static_cast<std::int32_t>(battleTargetSystem_->BattleWorld()->Stages.size());
+  if (stages > arena_->StageCount())
+    throw engine::Error(fmt::format("{} does not have {} Stages", MarinescapeId(), stages));
   arena_->BattleStarted(*this);
 }
 
@@ -83,8 +86,6 @@ std::int32_t BattleVisualSystem::StageIndex() const {
 void BattleVisualSystem::OnStageChanged() {
   stagePieceIndex_ = 0;
   const std::int32_t stage = StageIndex();
-  if (stage >= arena_->StageCount())
-    throw engine::Error(fmt::format("{} does not have {} Stages", MarinescapeId(), stage + 1));
   for (Piece* piece : battleTargetSystem_->BattleTargetPieces())
     if (VisualPiece* visual = visualBoard_->GetVisualPiece(piece))
       arena_->ParentVisualPiece(*visual, *piece->States.GetState<BattleTargetState>(), stage);
