@@ -40,9 +40,9 @@ class Boosters : public HomeScreen {
     game->step(150);  // until the pieces have come
   }
 
-  void choose(const char* booster) {
+  void choose(const char* booster, int frames = 30) {
     game->tap(levelscreen::boosterButton(booster));
-    game->step(30);
+    game->step(frames);
   }
   void tapCell(Coord cell) { game->tap(at(cell)); }
   bool settled() { return levelscreen::idle() && !boosters().DisableAllBoosters; }
@@ -68,7 +68,7 @@ TEST_F(Boosters, AreUsedWithAFinger) {
 
   const Coord target{3, 5};
   const auto* piece = board()->Cells.Get(target, OnlyEnabledCells)->GetPiece();
-  choose("BoosterClearSingle");
+  choose("BoosterClearSingle", 14);  // by who knows it already
   tapCell(target);
   game->step(58);
   EXPECT_EQ(owned("BoosterClearSingle"), 0);
