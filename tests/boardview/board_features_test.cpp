@@ -57,6 +57,13 @@ TEST_F(BoardFeaturesTest, TheViewGoesFromRoomToRoom) {
   const auto& dark = shade->object()->get<engine::MeshRenderer>()->mesh()->vertices();
   EXPECT_EQ(std::ranges::max(dark, {}, &Vec3::y).y, 2.5f);
 
+  // A continue goes on where the player is.
+  FiberRunner continued;
+  continued.Run(reveal->RevelPieces(1, true));
+  game.step(2);
+  EXPECT_TRUE(isInTheMiddle({2, 4}));
+  EXPECT_TRUE(continued.IsDone());
+
   text->board->GetSystem<LevelRegionSystem>()->AdvanceRegion();
   game.step(30);
   EXPECT_FALSE(isInTheMiddle({2, 1}));

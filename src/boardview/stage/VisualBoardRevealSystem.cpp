@@ -93,7 +93,7 @@ Step VisualBoardRevealSystem::RevelPieces(float speedModifier, bool ignoreCenter
     if (HasRegions() && !piecesToReveal_.empty()) PiecesAppear();
     for (const PieceToReveal& p : std::exchange(piecesToReveal_, {}))
       animationRunner_.Run(RevealPieceAnimation(p.piece));
-    if (HasRegions() && regionSystem_->NumRegions() > 1) co_yield PanToActiveRegion();
+    if (!ignoreCenterOnPoint && HasRegions() && regionSystem_->NumRegions() > 1) co_yield PanToActiveRegion();
   }
   if (!self) co_return;
   OnRevealComplete();

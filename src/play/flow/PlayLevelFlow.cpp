@@ -141,7 +141,7 @@ Step PlayLevelFlow::Run() {
       if (auto* animator = BoardAnimator()) co_yield animator->AnimateBoardIn();
     }
     result_.set(LevelAttemptState::Running);
-    co_yield OnBoard<VisualBoardRevealSystem>()->RevelPieces(1, false);
+    co_yield OnBoard<VisualBoardRevealSystem>()->RevelPieces(1, continues);
 
     if (!continues) {
       auto lesson = services_.tutorialVisualsFactory->Create(*visualAttempt_);
