@@ -192,6 +192,17 @@ TEST_F(PausedLevel, GoesOnAfterItRanOutOfMoves) {
   EXPECT_EQ(result.value(), play::LevelAttemptState::Running);
 }
 
+TEST_F(LevelOnScreen, ItsViewOutlivesAnAttemptThatFailedToStart) {
+  Game game(options(1));
+  ASSERT_TRUE(levelscreen::enter(game));
+  auto* view = visuals()->object()->getAbove<PlayLevel::PlayLevelView>();
+  VisualLevelAttemptFactory(visuals()->PerformanceTierProvider())
+      .Create(view->object()->rect(), view->boardLocation.get(), visuals()->BoardCamera(), visuals()->Level())
+      .reset();
+  engine::App::current().resize(800, 1000);
+  game.step();
+}
+
 TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   Game game;
   DIContainer container;

@@ -37,7 +37,7 @@ class VisualBoardFitter final : public Component, public IVisualLevelAttemptList
 
  private:
   void Fit();
-  IVisualLevelAttempt* attempt_ = nullptr;
+  Ref<IVisualLevelAttempt> attempt_;
 };
 
 // Stands in a sea scene: the board takes the place of this rectangle in the view.

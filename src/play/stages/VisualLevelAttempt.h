@@ -10,9 +10,8 @@ class VisualCollectGoalsSystem;
 class VisualGoalPiece;
 
 // One attempt at a level on screen: the visual board in its place of the level's view.
-class IVisualLevelAttempt : public IGameBoardInputMapping {
+class IVisualLevelAttempt : public IGameBoardInputMapping, public engine::Referable {
  public:
-  virtual ~IVisualLevelAttempt() = default;
   virtual DunmereGameBoard::VisualBoard& VisualBoard() const = 0;
   virtual engine::Camera* BoardCamera() const = 0;
   virtual IBoosterUtility& BoosterUtility() = 0;
