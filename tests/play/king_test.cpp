@@ -89,6 +89,14 @@ TEST_F(King, CelebratesTheEndOnceTheLastGoalPieceHasLanded) {
   EXPECT_TRUE(game.runUntil([this] { return plays() == "fadeOut"; }));
 }
 
+TEST_F(King, IsPicturedOnlyWhereHeIsShown) {
+  const engine::Camera* camera = logic->object()->get<KingRenderTextureCamera>()->Camera();
+  EXPECT_TRUE(camera->enabled());
+  image.Component()->object()->setActive(false);
+  game.step();
+  EXPECT_FALSE(camera->enabled());
+}
+
 TEST_F(King, IsBorrowedByOneAtATime) {
   struct Reason final : IKingBusyReason {};
   auto mine = std::make_shared<Reason>(), other = std::make_shared<Reason>();

@@ -39,6 +39,11 @@ void KingRenderTextureCamera::enabledChanged(bool on) {
   }
 }
 
+// Battles do without him.
+void KingRenderTextureCamera::late() {
+  camera->setEnabled(KingRenderTextureImage::IsAnyShown());
+}
+
 void KingRenderTextureImage::enabledChanged(bool on) {
   shown_ += on ? 1 : -1;
   if (on) {

@@ -14,6 +14,7 @@ class KingRenderTextureCamera final : public Component {
  public:
   void fields(engine::Fields& f) override { f("size", size), f("camera", camera); }
   void enabledChanged(bool on) override;
+  void late() override;
   engine::Camera* Camera() const { return camera.get(); }
 
   static const std::shared_ptr<engine::Texture>& RenderTexture() { return renderTexture_; }
