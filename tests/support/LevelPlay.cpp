@@ -196,9 +196,8 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
   result.ended = false;
   constexpr int pause = 3;  // ticks: a room opens on a board at rest
   // Who never thinks leaves a rising board no time to bring pieces.
-  const int thinks = board->GetSystem<ScrollingBoardSystem>() ? 120 : 0;
-  int lastMove = result.ticks;
-  for (int still = 0, settled = 0; !result.ended && result.faults.empty(); ++result.ticks) {
+  const int thinking = board->GetSystem<ScrollingBoardSystem>() ? 120 : 0;
+  for (int still = 0, settled = 0, thought = 0; !result.ended && result.faults.empty(); ++result.ticks) {
     if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
     mixBoard(result.fingerprint, *board);
@@ -213,8 +212,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     result.faults = boardFaults(*board) + goalCheck.faults;
     result.won = goals->CompletedAllGoals();
     result.ended = result.won || moves.CurrentMoves() < 1 || isSunk(*board);
-    if (result.ended || ++settled <= pause || result.ticks < lastMove + thinks ||
-        !board->Input.IsBoardInteractable())
+    if (result.ended || ++settled <= pause || ++thought < thinking || !board->Input.IsBoardInteractable())
       continue;
     auto choices = validMoves(*board);
     if (choices.empty()) {  // it shuffles
@@ -227,7 +225,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
       for (std::size_t i = 0; i < choices.size(); ++i)
         if (choices[i].value > choices[pick].value) pick = i;
     result.moves.emplace_back(result.ticks + 1, choices[pick].info);
-    lastMove = result.ticks;
+    thought = 0;
     int before = moves.CurrentMoves();
     if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1)
       result.faults = "a valid move was not taken";
