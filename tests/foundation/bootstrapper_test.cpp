@@ -4,8 +4,12 @@
 #include <sstream>
 
 #include "Port.h"
-#include "foundation/spare/AutomaticBootstrapper.h"
-#include "foundation/spare/BootGenerator.h"
+#include "diagnostics/analytics/Analytics.h"
+#include "engine/device/Phone.h"
+#include "foundation/spare/AndroidSplash.h"
+#include "foundation/spare/BootBase.h"
+#include "support/Folder.h"
+#include "support/Game.h"
 
 namespace bootstrapper_test {
 
@@ -111,6 +115,93 @@ TEST(BootGenerator, WritesAClassThatBootsInTheOrderThatWasFound) {
   EXPECT_EQ(static_cast<Ship*>(results.at(typeid(Ship)).object)->goal, &south);
   EXPECT_TRUE(results.contains(typeid(North)));
   EXPECT_THROW(boot->Boot({ready[1], ready[0]}), engine::InvalidCastError);
+}
+
+namespace {
+
+struct Pier final : Foundation::IManager {
+  void ManagersConstructed() override { ship = Foundation::ManagerRepository::Get<Ship>(); }
+  Ship* ship = nullptr;
+};
+struct Life final : Foundation::IApplicationLifeCycleEvents {
+  void BootWasCompleted() override { BootCompleted(); }
+  bool DidCompleteBootstrappingPreviousSession() const override { return true; }
+};
+struct Collector final : IAnalytics {
+  void RegisterDecorator(std::shared_ptr<IEventDecorator<>>) override {}
+  void LogEventObject(const std::type_info& type, void*, double, const std::optional<std::string>&) override {
+    told = engine::typeName(type);
+  }
+  std::string told;
+};
+struct OldBoot final : Foundation::BootBase {
+  std::shared_ptr<ICrashReporter> InitializeCrashReporter() override { return nullptr; }
+  Objects GetInitializationObjects() override { return {DI::instanceOf(&south), DI::instanceOf(&captain)}; }
+  Objects GetDefaultObjects() override {
+    return {DI::instanceOf(&pier), DI::instanceOf(&life), DI::instanceOf(&collector)};
+  }
+  std::vector<const DI::Producer*> GetTypesToBoot() override { return {}; }
+  Step RegisterManagers(Foundation::IApplicationLifeCycleEvents*) override {
+    co_yield nullptr;
+    RegisterInRepository(typeid(Ship));
+    RegisterInRepository(typeid(Foundation::IManager));
+    EXPECT_THROW(RegisterInRepository(typeid(Ship)), engine::ArgumentError);
+    EXPECT_THROW(RegisterInRepository(typeid(Game)), engine::Error);
+  }
+  void BootCompleted() override { EXPECT_TRUE(pier.ship); }
+  South south;
+  Captain captain;
+  Pier pier;
+  Life life;
+  Collector collector;
+};
+
+}  // namespace
+
+TEST(BootBase, BuildsBehindThePhonesOwnPicture) {
+  const Folder folder;
+  Game game;
+  auto& phone = engine::device::phone();
+  phone.packagePath = folder.path() + "/game.apk";
+  const std::string picture = folder.path() + "/game.apk!/res/mipmap-xxhdpi/splash.png";
+  EXPECT_EQ(Foundation::AndroidSplash::PicturePath(), picture);
+  std::filesystem::create_directories(std::filesystem::path(picture).parent_path());
+  std::filesystem::copy("docs/game.png", picture);
+
+  auto* boot = Object::create("Boot")->add<OldBoot>();
+  auto* shown = game.object("AndroidSplash")->getBelow<engine::SpriteRenderer>();
+  const engine::Vec2 size = shown->sprite->size() * shown->place()->scale().x;
+  EXPECT_GE(size.x, 10 * 1080 / 1920.f);
+  EXPECT_GE(size.y, 10);
+  EXPECT_EQ(phone.heldAt, engine::device::Orientation::Portrait);
+  game.step(10);
+  EXPECT_FALSE(game.object("AndroidSplash"));
+  ASSERT_TRUE(boot->pier.ship);
+  EXPECT_EQ(boot->pier.ship->goal, &boot->south);
+  EXPECT_EQ(boot->collector.told, "QuellarModules.Foundation.BootResultEvent");
+  engine::destroyNow(boot->object());
+  EXPECT_FALSE(Foundation::ManagerRepository::Has<Ship>());
+}
+
+TEST(BootBase, TheScreenTurnsOnlyAsItsPlayerAndTheGameAllow) {
+  using engine::device::Orientation;
+  Game game;
+  auto& phone = engine::device::phone();
+  phone.turnsTo = {Orientation::Portrait, Orientation::LandscapeLeft, Orientation::PortraitUpsideDown};
+  phone.settings["user_rotation"] = 2;
+  const Orientation expected[] = {Orientation::Portrait, Orientation::LandscapeLeft,
+                                  Orientation::PortraitUpsideDown, Orientation::Portrait};
+  for (phone.rotation = 0; phone.rotation < 4; ++phone.rotation)
+    EXPECT_EQ(Foundation::AndroidRotationLockHelper::GetScreenOrientation(Orientation::Portrait, true),
+              expected[phone.rotation]);
+  Foundation::AndroidRotationLockHelper::Initialize();
+  game.focus(false);
+  game.step(2);
+  EXPECT_EQ(phone.heldAt, Orientation::PortraitUpsideDown);
+  phone.settings["accelerometer_rotation"] = 1;
+  game.focus(true);
+  game.step(2);
+  EXPECT_FALSE(phone.heldAt);
 }
 
 }  // namespace bootstrapper_test

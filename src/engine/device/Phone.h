@@ -6,6 +6,8 @@
 #include <set>
 #include <string>
 
+#include "engine/device/Facts.h"
+
 namespace engine::device {
 
 // The phone that the program pretends to be on a desktop, as plain data. A test changes it before it asks:
@@ -32,6 +34,7 @@ struct Phone {
   bool android = true;  // false: a platform without the game's plug-ins
 
   std::string packageName = "com.tillowby.dunmere", versionName = "1.0.0", signature = "desktop";
+  std::string packagePath;  // the installed package itself
   std::int32_t versionCode = 1;
 
   std::string id;  // empty: a name that each installation makes for itself
@@ -43,8 +46,10 @@ struct Phone {
   Cutouts cutouts;
   std::int32_t rotation = 0;                                                       // quarter turns
   std::map<std::string, std::int32_t> settings = {{"accelerometer_rotation", 0}};  // the system's
-  std::optional<Memory> memory;  // none: the machine's own, or a usual phone's without a window
-  std::optional<Space> storage;  // the same
+  std::set<Orientation> turnsTo = {Orientation::Portrait};  // what the game is made for
+  std::optional<Orientation> heldAt;  // how the game asks to be shown; none: as the phone is turned
+  std::optional<Memory> memory;       // none: the machine's own, or a usual phone's without a window
+  std::optional<Space> storage;       // the same
 
   std::string type;                  // the name of another system, such as "iOS"
   std::int32_t trackingStatus = -1;  // such a system's answer to whether apps may track the player

@@ -105,6 +105,12 @@ const AutomaticBootstrapper::Result* AutomaticBootstrapper::resultOf(const std::
   return found == results_.end() ? nullptr : &*found;
 }
 
+std::map<std::type_index, DI::Instance> AutomaticBootstrapper::GetBuildResults() const {
+  std::map<std::type_index, DI::Instance> all;
+  for (const Result& result : results_) all.emplace(*result.type, result.instance);
+  return all;
+}
+
 void AutomaticBootstrapper::store(const std::type_info& type, const DI::Instance& instance) {
   if (resultOf(type)) throw engine::Error(typeName(type) + " is already created!");
   results_.push_back({&type, instance});

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
+#include <typeindex>
 #include <vector>
 
 #include "engine/core/Errors.h"
@@ -89,8 +91,10 @@ class AutomaticBootstrapper {
   void AddSystemBuilders(const std::vector<const DI::Producer*>& builders);
   template <class T>
   void AddBuildResult(T* object) {
-    DI::Instance instance = DI::instanceOf(object);
-    store(*instance.type, instance);
+    AddBuildResults({DI::instanceOf(object)});
+  }
+  void AddBuildResults(const std::vector<DI::Instance>& objects) {
+    for (const DI::Instance& object : objects) store(*object.type, object);
   }
   // `onProgress` hears the share that is built, before each attempt.
   void Boot(const std::function<void(float)>& onProgress = {});
@@ -100,6 +104,8 @@ class AutomaticBootstrapper {
     const Result* found = resultOf(typeid(T));
     return found ? static_cast<T*>(as(found->instance, typeid(T))) : nullptr;
   }
+  // By the type as which each was offered.
+  std::map<std::type_index, DI::Instance> GetBuildResults() const;
   const std::vector<const DI::Producer*>& GetOrderAfterBuild() const { return order_; }
 
  private:
