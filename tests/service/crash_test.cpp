@@ -89,6 +89,7 @@ TEST(Crash, AnUnhandledExceptionEndsTheGameAndIsKnownAtTheNextStart) {
   EXPECT_TRUE(preferences.isTable());
   EXPECT_FALSE(engine::storage::getText("secret").empty());
   EXPECT_TRUE(preferences["secret"].isNull()) << "what the store is signed with";
+  EXPECT_NE(jsonDecode(text)["ViewEvents"].text().find("ViewDidShow:PlayLevelView\n"), std::string::npos);
 }
 
 TEST(CrashDeathTest, OnlyAFatalSignalIsACrash) {

@@ -1,12 +1,24 @@
 #include "ui/views/ViewFramework.h"
 
+#include "diagnostics/crash/CrashAttachments.h"
 #include "foundation/composition/Producer.h"
 
 namespace QuellarModules::ViewFramework {
 
+namespace {
+
+class ViewEventsAttachment final : public ICrashAttachmentDataProvider {
+ public:
+  std::string GetName() const override { return "ViewEvents"; }
+  std::string GetData() const override { return ViewFrameworkDebug::GetViewEvents(); }
+};
+
+}  // namespace
+
 BUILDER(ViewFrameworkSystemBuilder)
 
-ViewFrameworkSystem ViewFrameworkSystemBuilder::Build(IAnalytics* analytics) {
+ViewFrameworkSystem ViewFrameworkSystemBuilder::Build(IAnalytics* analytics,
+                                                      ICrashAttachmentDataProviderRegistry* attachments) {
   ViewFrameworkSystem s;
   s.viewLayerFactory = std::make_unique<ViewLayerFactory>();
   s.sorter = std::make_shared<CameraDepthSorter>(engine::Vec3{}, ViewEngineLayers::FirstEngineViewLayer);
@@ -20,6 +32,7 @@ ViewFrameworkSystem ViewFrameworkSystemBuilder::Build(IAnalytics* analytics) {
       std::make_unique<CameraStackUpdater>(*s.baseViewStack, *s.viewStackEvents, *s.baseViewCameraCollection);
   s.viewAnalytics = std::make_unique<ViewAnalytics>(*s.baseViewStack, *s.viewStackEvents, *analytics);
   ViewFrameworkDebug::InjectDependencies(*s.viewStackEvents);
+  attachments->Register(std::make_shared<ViewEventsAttachment>());
   return s;
 }
 

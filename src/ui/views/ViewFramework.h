@@ -5,6 +5,8 @@
 #include "ui/views/ViewPresentation.h"
 #include "ui/views/WidgetStack.h"
 
+class ICrashAttachmentDataProviderRegistry;
+
 namespace QuellarModules::ViewFramework {
 
 struct ViewFrameworkSystem {
@@ -20,7 +22,7 @@ struct ViewFrameworkSystem {
   std::unique_ptr<ViewAnalytics> viewAnalytics;
 };
 struct ViewFrameworkSystemBuilder {
-  static ViewFrameworkSystem Build(IAnalytics* analytics);
+  static ViewFrameworkSystem Build(IAnalytics* analytics, ICrashAttachmentDataProviderRegistry* attachments);
 };
 
 }  // namespace QuellarModules::ViewFramework
