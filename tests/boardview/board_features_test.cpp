@@ -11,6 +11,7 @@
 #include "boardview/stage/VisualCellHighlightSystem.h"
 #include "boardview/stage/VisualLevelRegionSystem.h"
 #include "boardview/stage/VisualScrollingLevelSystem.h"
+#include "engine/canvas/Text.h"
 #include "foundation/console/Console.h"
 #include "foundation/fibers/FiberCtrl.h"
 #include "play/stages/BoardPlacement.h"
@@ -181,6 +182,27 @@ TEST_F(BoardFeaturesTest, AScrollingBoardShowsWhereItIsWonAndLost) {
   ASSERT_TRUE(visuals->BoardRoot()->find("fail"));
   EXPECT_EQ(visuals->BoardRoot()->find("fail")->position().z, 9.5f);
   EXPECT_EQ(system->NormalPieceOffset(), Vec3(scrolling->VisualOffset()));
+}
+
+// For whoever tunes them.
+TEST_F(BoardFeaturesTest, WhatCellsAreWorthToSeekersIsShownOnDemand) {
+  Show("GRG\nRBR\nYYB\n", "", R"({"id":"n","pg":3,"c":4})");
+  auto worth = [&](Coord at) {
+    std::string text;
+    for (const Place* one : visuals->BoardRoot()->children())
+      if (one->object()->active() && one->object()->name() == "TargetValue" &&
+          one->position().xy() == at.ToVector2())
+        text += one->object()->getBelow<engine::Text>()->text();
+    return text;
+  };
+  auto toggle = [&] {
+    QuellarModules::RuntimeConsole::Console().Execute("Seekers.ToggleTargets");
+    game.step(2);
+  };
+  toggle();
+  EXPECT_GT(std::stoi(worth({1, 1})), std::stoi(worth({0, 0}))) << "blue is a goal";
+  toggle();
+  EXPECT_EQ(worth({1, 1}), "");
 }
 
 TEST_F(BoardFeaturesTest, NamedPartsAreSwitchedFromTheConsole) {

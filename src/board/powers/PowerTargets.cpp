@@ -117,7 +117,7 @@ std::vector<TargetValue> PowerTargetEvaluation::GetTargetValues(const std::vecto
                      [](const TargetValue& a, const TargetValue& b) { return a.value > b.value; });
     return values;
   };
-  if (payload) return score();
+  if (payload || !attacker) return score();
   if (std::find(calculated_.begin(), calculated_.end(), attacker) == calculated_.end()) {
     scored_ = score();
     calculated_.push_back(attacker);

@@ -38,6 +38,9 @@ class PowerTargetEvaluation final : public ISystem, public ITickableSystem {
   void Tick() override { calculated_.clear(); }
   // Asked again and again while the attacker searches. `payload` is what it carries, or none.
   PowerTarget FindBestTarget(Piece* searcher, Piece* payload);
+  // The scored cells, best first. Without an attacker somebody only looks, and nothing is changed by it.
+  std::vector<TargetValue> GetTargetValues(const std::vector<Coord>& formation, Piece* attacker,
+                                           Piece* payload);
 
  private:
   struct Candidate {
@@ -50,8 +53,6 @@ class PowerTargetEvaluation final : public ISystem, public ITickableSystem {
     PowerTarget current;
   };
   Attacker& AttackerOf(Piece* piece);
-  std::vector<TargetValue> GetTargetValues(const std::vector<Coord>& formation, Piece* attacker,
-                                           Piece* payload);
   std::int32_t* ClaimsOn(const Piece* piece);
   bool IsAlreadyTargetted(const Cell* cell);
   void Claim(Piece* piece);

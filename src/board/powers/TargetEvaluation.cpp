@@ -49,16 +49,20 @@ std::vector<TargetValue> CellTargetEvaluation::CalculateTargetValues(const IGoal
                                                                      const Piece* attacker,
                                                                      const Piece* payload) {
   const Cells& cells = gameBoard_.Cells;
-  if (cellsToSearch_.empty()) {
+  std::vector<Cell*> inOrder;
+  if (!attacker) {  // somebody only looks: nothing is drawn by lot, which would change the game
+    inOrder = cells.List(OnlyEnabledCells);
+  } else if (cellsToSearch_.empty()) {
     cellsToSearch_ = cells.List(OnlyEnabledCells);
     ShuffleUtility::Shuffle(cellsToSearch_, random_);
   }
+  const std::vector<Cell*>& searched = attacker ? cellsToSearch_ : inOrder;
   auto index = [&](Coord at) { return static_cast<std::size_t>(at.x + at.y * cells.Columns()); };
   std::vector<std::int32_t> own(
       static_cast<std::size_t>(cells.Columns()) * static_cast<std::size_t>(cells.Rows()), 0);
   std::vector<TargetValue> values;
-  values.reserve(cellsToSearch_.size());
-  for (Cell* cell : cellsToSearch_) {
+  values.reserve(searched.size());
+  for (Cell* cell : searched) {
     TargetValue& value = values.emplace_back();
     value.target = cell;
     cell->IteratePieces([&](Piece* piece) {
