@@ -50,3 +50,22 @@ TEST(Spawning, EachKindOfSpawnerKeepsItsOrderAndItsLimits) {
     EXPECT_EQ(Spawned(c.first + spawner, c.queue, c.goals).substr(0, c.spawned.size()), c.spawned) << spawner;
   }
 }
+
+// Which one differs from game to game.
+TEST(ColorGroups, MayAllBeOfOneColour) {
+  const std::string records = R"(,"CGroupC":{"_type_":"CGroupC","g":{"c":[{"t":0,"e":[]},{"t":1,"e":[
+      {"wt":1,"sd":[{"_type_":"ColorableState","hp":1}]},{"wt":1,"sd":[{"_type_":"ColorableState","hp":2}]}]}]}})";
+  std::string pieces;
+  for (int x : {0, 2, 4})
+    pieces +=
+        fmt::format(R"({}{{"x":{},"y":1,"id":"n","sd":[{{"_type_":"RandomColorGroupState","group":1}}]}})",
+                    x ? "," : "", x);
+  std::set<char> colours;
+  for (int seed = 1; seed <= 20; ++seed) {
+    const std::string drawn =
+        TextBoard(".B.B.\nYGYYB\n", {.seed = seed, .records = records, .pieces = pieces}).Draw();
+    EXPECT_TRUE(drawn[0] == drawn[2] && drawn[2] == drawn[4]) << drawn;
+    colours.insert(drawn[0]);
+  }
+  EXPECT_EQ(colours, (std::set{'R', 'G'}));
+}

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/console/Console.h"
@@ -7,6 +9,8 @@
 #include "meta/economy/inventory/InventoryService.h"
 #include "meta/economy/inventory/InventorySystem.h"
 #include "meta/economy/items/GameItemDistribution.h"
+#include "meta/economy/items/GameItemInfos.h"
+#include "meta/economy/lives/FreeLives.h"
 #include "support/Folder.h"
 #include "support/Game.h"
 #include "support/PlayerStubs.h"
@@ -60,6 +64,71 @@ TEST_F(InventoryTest, CountsAreChangedToldAndMeasured) {
 
   Quellar::UserSettingsManager next(0, friends, cloud);  // the next start
   EXPECT_EQ(next.GetSettings<PersistableState>()->Get("Life"), 4);
+}
+
+TEST_F(InventoryTest, EveryItemHasAPicture) {
+  Larkspire::ClientInventory::InventoryIconCollection icons(inventory);
+  for (const auto* item : inventory.GetAllItemsMetaData<InventoryItemMetaData>())
+    EXPECT_TRUE(icons.FindIcon(item->Id())) << item->Id();
+}
+
+// As modules see it that know nothing of the service.
+TEST_F(InventoryTest, TheManagerHasTheSameCounts) {
+  IInventoryManager& manager = *InventoryManager::Instance();
+  int told = 0;
+  const auto token =
+      manager.InventoryChanged.add([&](const ItemChangeInfo& info) { told += info.ChangeByAmount; });
+  inventory.Add("Coin", 50, std::nullopt);
+  manager.Add("Coin", 10, std::nullopt, "session", "transaction");
+  manager.ConsumeCoins(25, "Continue");
+  manager.SetAmount("Life", 4, std::nullopt);
+  EXPECT_EQ(manager.Coins(), 35);
+  EXPECT_EQ(manager.Lives(), 4);
+  EXPECT_EQ(told, 39);
+  EXPECT_TRUE(manager.GetMetaData("Coin"));
+  EXPECT_FALSE(manager.GetMetaData("Unheard"));
+}
+
+TEST_F(InventoryTest, EveryItemIsListedWithItsDomain) {
+  std::set<std::string> listed;
+  for (const GameItemIdInfo& one :
+       GameItemIdInfoExtractor{AssemblyGameItemIdProviderRegistryFactory().Create()}.Extract())
+    EXPECT_TRUE(listed.insert(one.Id.Domain() + "/" + one.Id.Item()).second) << one.Name;
+  for (const auto* item : inventory.GetAllItemsMetaData<InventoryItemMetaData>())
+    EXPECT_TRUE(listed.contains("Inventory/" + item->Id())) << item->Id();
+  EXPECT_TRUE(listed.contains("Lives/UnlimitedLives"));
+}
+
+// Each way to them has its own rules, which must all agree.
+TEST(FreeLives, AreOfferedWhereNothingForbidsThem) {
+  using namespace QuellarModules::Lives;
+  struct Rule final : IFreeLivesFlowAvailability {
+    explicit Rule(bool agrees) : agrees(agrees) {}
+    bool CouldBeShown() const override { return agrees; }
+    bool agrees;
+  } yes(true), no(false);
+  struct Way final : IFreeLivesFlow, IFreeLivesAnalyticsReporter {
+    explicit Way(std::string id) : id(std::move(id)) {}
+    std::string Id() const override { return id; }
+    Step Run(EnumeratorResult<bool>) override { co_return; }
+    const IFreeLivesFlowAvailabilityRegistry& GetFlowAvailabilityRegistry() const override { return rules; }
+    IFreeLivesAnalyticsReporter& GetAnalyticsReporter() override { return *this; }
+    void LogLivesViewWithFreeLivesShown(bool) override {}
+    void LogLivesViewWithFreeLivesClicked(bool) override {}
+    std::string id;
+    FreeLivesFlowAvailabilityRegistry rules;
+  } video("video"), friends("friends");
+  FreeLivesFlowRegistry ways;
+  for (Way* way : {&video, &friends}) {
+    ways.RegisterFreeLivesFlow(way);
+    way->rules.RegisterFreeLivesFlowAvailabilityProvider(&yes);
+  }
+  friends.rules.RegisterFreeLivesFlowAvailabilityProvider(&no);
+  std::string offered;
+  for (const auto& one : ways.CouldBeShownAllFlows()) offered += one.shouldShowFreeLives ? one.id : "";
+  EXPECT_EQ(offered, "video");
+  EXPECT_EQ(ways.GetFreeLivesFlowByID("friends"), &friends);
+  EXPECT_FALSE(ways.GetFreeLivesFlowByID("unheard of"));
 }
 
 TEST(InventoryMerge, KeepsWhatBothSidesGained) {

@@ -8,6 +8,7 @@
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/world/customisation/Customization.h"
+#include "meta/world/map/Props.h"
 #include "meta/world/tasks/TaskViews.h"
 #include "support/Game.h"
 
@@ -59,6 +60,33 @@ TEST_F(Tasks, AreAllDoneWithTheAmberOfTheChests) {
     EXPECT_EQ(get<IInventoryService>().GetAmount("Amber"), 0);
     for (TaskData* task : tree->GetTasks()) tree->UncompleteTask(task->Id);
   }
+}
+
+TEST_F(Tasks, AThingToMendTellsItsLooks) {
+  engine::AnimationClip gap, whole;
+  gap.name = "gap";
+  whole.name = "whole";
+  engine::AnimatorStates states;
+  states.layers = {{.states = {{.name = "Gap", .clip = &gap}, {.name = "Whole", .clip = &whole}}}};
+  auto* bridge = Object::create("Bridge")->add<Dunmere::Props::Prop>();
+  bridge->id = "bridge";
+  bridge->object()->get<engine::Animator>()->setStates(&states);
+
+  auto& registry = get<QuellarModules::RemodraCustomization::ICustomizablesRegistry>();
+  bridge->RegisterCustomizables(registry);
+  auto* looks = registry.TryGetCustomizableFromId("bridge");
+  ASSERT_TRUE(looks);
+  EXPECT_THAT(registry.IterateAllCustomizables(), ElementsAre(looks));
+  EXPECT_EQ(looks->DefaultVariation()->Id(), "gap");
+  EXPECT_EQ(looks->Variations().size(), 2u);
+  EXPECT_EQ(looks->GetVariation("whole")->Name(), "whole");
+  EXPECT_FALSE(looks->GetVariation("unheard of"));
+  registry.AddPreferredVariationIds("bridge", {"gap", "whole"});
+  registry.RemovePreferredVariationIds("bridge", {"gap"});
+  EXPECT_THAT(*registry.TryGetPreferredVariationIds("bridge"), ElementsAre("whole"));
+  registry.RemoveCustomizable(*looks);
+  EXPECT_FALSE(registry.TryGetCustomizableFromId("bridge"));
+  engine::destroyNow(bridge->object());
 }
 
 TEST(TaskTrees, AnswerFromWhatIsDone) {

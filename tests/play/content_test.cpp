@@ -38,6 +38,25 @@ TEST(Content, IsReadWithoutAComplaint) {
     if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
 }
 
+// Also those that no template uses. What they lack is told, and breaks nothing.
+TEST(Content, EveryKindOfComponentBearsABareObject) {
+  Game game;
+  game.exceptionsExpected = true;
+  const std::set<std::string> composers{"Dunmere.BootStrapping.Boot", "Dunmere.BootStrapping.BootTestKing",
+                                        "play.PlayTest", "ui.WidgetsScene"};  // each a game of its own
+  int kinds = 0;
+  for (const engine::TypeEntry* type : engine::types::all()) {
+    if (!type->makeComponent || type->module == "tests" || composers.contains(type->name())) continue;
+    Object::createRect(type->name())->add(*type);
+    ++kinds;
+  }
+  EXPECT_GT(kinds, 500);
+  game.step(3);
+  for (const Game::Line& line : game.log)
+    if (line.type == engine::LogType::Exception)
+      EXPECT_NE(line.text.find("NullReference"), line.text.npos) << line.text;
+}
+
 TEST(Content, EverySoundIsPlayedSomewhere) {
   std::string all;
   for (const char* folder : {"assets", "src"})

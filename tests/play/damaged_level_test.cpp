@@ -7,45 +7,17 @@
 #include <fstream>
 
 #include "board/kernel/GameBoard.h"
-#include "board/levels/LevelDatabase.h"
 #include "boardview/core/VisualBoard.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "support/DocumentChanges.h"
 #include "support/Game.h"
 #include "support/LevelPlay.h"
+#include "support/OneLevel.h"
 
 using namespace BoardEngine;
-using DunmereGameBoard::LevelDatabases::LevelDatabaseSystemBuilder;
 
 namespace {
-
-// The game with this text as its only level; null: the level's file is missing.
-class OneLevel final : public ILevelDatabase, public LevelDatabaseSystemBuilder::ICustomProvider {
- public:
-  explicit OneLevel(const char* json) : missing_(!json) {
-    if (json) asset_.levelDataJSON = json;
-    asset_.file = "assets/Damaged.level.json";
-    LevelDatabaseSystemBuilder::InstallCustomProvider(this);
-  }
-  ~OneLevel() override { LevelDatabaseSystemBuilder::InstallCustomProvider(nullptr); }
-  std::int32_t NumAvailable() const override { return 1; }
-  std::int32_t LoopingIndex() const override { return 0; }
-  LevelAsset* LoadLevelAsset(std::int32_t) override { return missing_ ? nullptr : &asset_; }
-  std::shared_ptr<ILevelDatabaseLocator> GetLocator() override {
-    struct Locator final : ILevelDatabaseLocator {
-      explicit Locator(ILevelDatabase& l) : levels(l) {}
-      ILevelDatabase& GetLevelDatabase() override { return levels; }
-      void Reset() override {}
-      ILevelDatabase& levels;
-    };
-    return std::make_shared<Locator>(*this);
-  }
-
- private:
-  LevelAsset asset_;
-  bool missing_;
-};
 
 struct Played {
   bool board = false, told = false;
@@ -54,7 +26,7 @@ struct Played {
 
 // A few seconds with some moves. An exception in the log fails the test.
 Played play(const char* json, unsigned seed = 1) {
-  OneLevel level(json);
+  ::play::OneLevel level(json);
   engine::App::Options options;
   options.scene = "PlayTest";
   options.seed = 3;

@@ -8,6 +8,7 @@
 #include "foundation/configuration/Configuration.h"
 #include "foundation/json/MiniJSON.h"
 #include "foundation/sound/SoundWhenShown.h"
+#include "meta/economy/chests/ChestViews.h"
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"
@@ -332,7 +333,7 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   EXPECT_EQ(amount("Coin"), before + 600);
   EXPECT_EQ(get<IChestsModel>()->Chest()->VisualId, "Chest2");
 
-  own(0, 5);
+  own(300, 5);
   tap("MainView/ContentLocation/HomeTabContent/Interface/PlayLevel");
   ASSERT_TRUE(levelscreen::enter(*game));
   levelscreen::win();
@@ -343,7 +344,9 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
     game->step(5);
   }
   EXPECT_TRUE(game->runUntil([&] { return get<IChestsModel>()->ChestProgression() == 3; }, 1500));
-  EXPECT_EQ(amount("Coin"), 100);
+  EXPECT_EQ(amount("Coin"), 400);
+  game->step(60);
+  EXPECT_EQ(game->object("MainView/Coins/Count")->get<engine::Text>()->text(), "400");
 }
 
 // Levels won on another phone are merged at any moment, even between a win and its chest.
@@ -356,6 +359,11 @@ TEST_F(Economy, HomeFollowsThePlayerFromAnotherPhone) {
   settings->SettingsSynced();
   EXPECT_EQ(get<IChestsModel>()->ChestProgression(), 30);
   game->step(2);
+  EXPECT_EQ(game->object("MainView")
+                ->getBelow<Dunmere::Chests::ChestProgressionWidget>()
+                ->anchor->children()
+                .size(),
+            get<IChestsModel>()->Chest()->Rewards.size());
   const std::string play = "MainView/ContentLocation/HomeTabContent/Interface/PlayLevel";
   EXPECT_EQ(game->object(play)->getBelow<engine::Text>()->text(), "Level 30");
   game->press(Game::centreOf(play));

@@ -5,6 +5,7 @@
 #include "board/areas/ScrollingBoard.h"
 #include "board/battles/BattleTargets.h"
 #include "board/battles/Padlocks.h"
+#include "board/battles/SqueezeGameBoardAbility.h"
 #include "board/kernel/AttackSystem.h"
 #include "board/rules/Goals.h"
 #include "boardview/blockers/VisualRock.h"
@@ -19,6 +20,7 @@
 #include "play/mainlevels/MainLevelRewards.h"
 #include "play/mainlevels/MainProgression.h"
 #include "play/stages/CollectGoals.h"
+#include "play/stages/Interface.h"
 #include "player/account/Account.h"
 #include "support/BareTargets.h"
 #include "support/Game.h"
@@ -26,6 +28,8 @@
 #include "support/LevelPlay.h"
 #include "support/LevelScreen.h"
 #include "support/Memory.h"
+#include "support/OneLevel.h"
+#include "support/TextBoard.h"
 #include "ui/localization/LocalizationRuntime.h"
 #include "ui/views/ViewFramework.h"
 
@@ -59,6 +63,10 @@ class LevelOnScreen : public testing::Test {
       game.tap(from);
     else
       game.drag(from, to, 2);
+  }
+  static std::string levelText(const std::string& name) {
+    return engine::resources::readFile("assets/streaming/Levels/leveldatabase.assetbundle/" + name +
+                                       ".level.json");
   }
   // Always the move that clears most, until the level is over.
   static std::string playToTheEnd(Game& game) {
@@ -295,6 +303,54 @@ TEST_F(LevelOnScreen, WhoHasCollectedAllLearnsThatPiecesStandAboveTheFloats) {
   game.step(60);
   game.tap(offer + "Continue");
   EXPECT_TRUE(game.runUntil([&] { return scrolling->ScrollingEnabled; }));
+}
+
+// The board gives way under the arm, and its pieces come out shuffled.
+TEST_F(LevelOnScreen, AKrakenSqueezesTheBoard) {
+  std::string text = levelText("Kraken002");
+  const std::size_t first = text.find(R"({"sp":)");
+  text.erase(first, text.rfind(R"({"sp":)") - first);  // its last stage alone
+  const ::play::OneLevel level(text.c_str());
+  Game game(options(1));
+  ASSERT_TRUE(game.runUntil(idle, 1200));
+  SqueezeGameBoardAbilityState* ability = nullptr;
+  for (const auto* target : board()->GetSystem<BattleTargetSystem>()->BattleTargetPieces())
+    if (auto* found = target->States.GetState<SqueezeGameBoardAbilityState>()) ability = found;
+  ASSERT_TRUE(ability);
+  ability->CurrentTurn = *ability->AttackInterval - 1;
+  std::string before;
+  const auto token = ability->AttackStarted.add([&] { before = drawBoard(*board()); });
+  play(game, play::validMoves(*board()).front().info);
+  ASSERT_TRUE(game.runUntil([&] { return !before.empty(); }));
+  const Place* held = visuals()->BoardRoot()->parent();
+  EXPECT_TRUE(game.runUntil([&] { return held->scale().x < 0.95f; }, 120));
+  if (const char* to = std::getenv("PICTURES")) game.picture(std::string(to) + "/squeeze.png");
+  EXPECT_TRUE(game.runUntil([&] { return idle() && held->scale().x == 1; }));
+  EXPECT_NE(drawBoard(*board()), before);
+}
+
+// It says how many there are, and keeps no level open.
+TEST_F(LevelOnScreen, AGoalThatOnlyCountsCountsUp) {
+  std::string text = levelText("Level004");
+  const std::string_view goals = R"("gl":[)";
+  text.insert(text.find(goals) + goals.size(), R"({"id":"n","ci":true,"c":4},)");
+  const ::play::OneLevel level(text.c_str());
+  Game game(options(1));
+  ASSERT_TRUE(game.runUntil(idle, 1200));
+  IGoalData& gathered = *board()->GetSystem<IGoalsTracker>()->CollectGoals().front();
+  VisualGoalSlot* panel = nullptr;
+  for (engine::Object* root : engine::Scene::current().roots())
+    if (auto* slot = root->getBelow<VisualGoalSlot>()) panel = slot;
+  ASSERT_TRUE(panel);
+  EXPECT_EQ(panel->goalAmountLabel->text(), "0");
+  for (int moves = 0; moves < 8; ++moves) {
+    play(game, play::validMoves(*board()).front().info);
+    ASSERT_TRUE(game.runUntil(idle, 1200));
+    game.step(60);  // what it counts flies there
+    EXPECT_EQ(panel->goalAmountLabel->text(), std::to_string(gathered.GoalAmountLeft()));
+  }
+  EXPECT_GT(gathered.GoalAmountLeft(), 0);
+  EXPECT_EQ(playToTheEnd(game), "Won");
 }
 
 // A piece of three layers, made of an ordinary one.

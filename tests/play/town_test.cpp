@@ -118,6 +118,8 @@ TEST_F(Town, GrowsAroundThePointBetweenTwoFingers) {
   EXPECT_LT(camera().OrthoSize(), seen * 0.85f);
   EXPECT_NEAR(camera().ScreenToWorldPoint(middle).x, below.x, 0.01f);
   EXPECT_NEAR(camera().ScreenToWorldPoint(middle).y, below.y, 0.01f);
+  put(K::FingerMove, 0.3f);
+  EXPECT_FLOAT_EQ(camera().OrthoSize(), 10) << "as far away as it goes";
   put(K::FingerMove, 0);  // one pixel for both
   put(K::FingerUp, 0);
   game->step(60);

@@ -237,4 +237,26 @@ TEST(CloudStorage, SignsWhatItSends) {
   EXPECT_THROW(uploader.Upload("a", "fail"), ::QuellarModules::CloudStorage::UploadFailedException);
 }
 
+TEST(CloudStorage, GivesWholeFilesOrSaysWhyNot) {
+  service::Port port([](const service::Incoming& incoming) {
+    return incoming.path == "/dunmere/a.bin" ? service::Outgoing{.body = "bytes"}
+                                             : service::Outgoing{.status = 404, .body = "no such file"};
+  });
+  // The real client, to a service on this machine.
+  struct Here final : AmazonS3::IWebClient {
+    explicit Here(std::string address) : address(std::move(address)) {}
+    void UploadData(const std::string&, const std::string&, const engine::web::Headers&,
+                    const std::string&) override {}
+    std::string DownloadData(const std::string& url) override {
+      const std::string_view host = "https://reef.store.example";
+      EXPECT_TRUE(url.starts_with(host));
+      return AmazonS3::WebClientWrapper().DownloadData(address + url.substr(host.size()));
+    }
+    std::string address;
+  } client(port.address());
+  AmazonS3::Downloader files({"dunmere", "reef", "store.example"}, client);
+  EXPECT_EQ(files.Download("a.bin"), "bytes");
+  EXPECT_THROW(files.Download("b.bin"), ::QuellarModules::CloudStorage::DownloadFailedException);
+}
+
 }  // namespace

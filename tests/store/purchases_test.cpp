@@ -11,6 +11,7 @@
 #include "foundation/json/MiniJSON.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "service/LocalStore.h"
+#include "store/iap/DevelopmentStore.h"
 #include "store/iap/Store.h"
 #include "store/shop/PendingPurchases.h"
 #include "support/HomeScreen.h"
@@ -65,6 +66,8 @@ class Purchases : public HomeScreen {
 TEST_F(Purchases, AFingerBuysCancelsAndIsRefused) {
   home();
   openShop();
+  EXPECT_EQ(game->object("ShopView/Panel/Items/Content/Coins1/Amount/Label")->get<engine::Text>()->text(),
+            "1,000");
   const std::int32_t before = coins();
   const std::string session = QuellarAnalytics::Analytics::Instance()->GetSessionId();
   struct {
@@ -422,6 +425,44 @@ TEST_F(Purchases, TheShopOpensWhileTheStoreTakesItsTime) {
   ASSERT_FALSE(get<IProducts>()->HasStoreReadyProducts());
   storePlan().queryFrames = 1;
   openShop();
+}
+
+// Where there is no device it has all that is configured, and sells it as it was told.
+TEST_F(Purchases, TheDevelopmentStoreSellsWhatIsConfigured) {
+  using namespace QuellarModules::InAppPurchase;
+  home();
+  Products products;
+  products.UpdateFromConfig(*get<IConfigurationManager>()->GetConfig<IAPConfig>());
+  auto purchases = std::make_shared<DevelopmentStore::DevelopmentPurchaseRequest>();
+  DevelopmentStore::DevelopmentRequestFactory requests(
+      std::make_shared<DevelopmentStore::DevelopmentProductsRequest>(products), purchases);
+  auto run = [](Step step) {
+    Fiber fiber;
+    fiber.Start(std::move(step));
+    fiber.StepUntilTerminated();
+  };
+  EnumeratorResult<IResult> ready;
+  run(DevelopmentStore::DevelopmentStoreInitializer().WaitForStoreInitialization(1, ready));
+  EXPECT_TRUE(ready.value().Succeeded);
+  EnumeratorResult<IRequestProductsResult> listed;
+  run(requests.CreateProductsRequest()->Execute({}, listed));
+  products.UpdateFromStoreInfo(listed.value().StoreProductsReceived);
+  const InAppProductPtr product = products.GetProductFromIdentifier(coins1);
+  ASSERT_TRUE(product);
+  EXPECT_GT(product->GetParsedLocalPrice(), 0);
+
+  for (PurchaseStatus status : {PurchaseStatus::Succeeded, PurchaseStatus::Cancelled}) {
+    purchases->SetReturnPurchaseStatus(status);
+    EnumeratorResult<IPurchaseResult> result;
+    run(requests.CreatePurchaseRequest()->Execute(IPurchaseSession(product), result));
+    EXPECT_EQ(result.value().Status, status);
+  }
+  DevelopmentStore::DevelopmentStoreEventListener listener;
+  std::string sold;
+  const auto token = listener.PurchaseSucceededEvent.add(
+      [&](const PurchaseEventData& purchase) { sold = purchase.ProductIdentifier; });
+  listener.TriggerPurchaseSucceededEvent(*product);
+  EXPECT_EQ(sold, coins1);
 }
 
 }  // namespace

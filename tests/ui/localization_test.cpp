@@ -2,7 +2,8 @@
 
 #include "engine/core/Errors.h"
 #include "foundation/runtime/DateHelper.h"
-#include "ui/localization/LocalizationRuntime.h"
+#include "support/Folder.h"
+#include "ui/localization/LocalizationSystem.h"
 
 using namespace QuellarModules::Localization;
 
@@ -118,6 +119,34 @@ TEST(Localization, ABundleReplacesTranslationsOfTheCurrentLanguage) {
   l->UpdateTranslations(
       Files({{"Keys.json", listOf({key("Play"), key("New")})}, {"DE.json", listOf({"Los!", "Neu"})}}));
   EXPECT_EQ(l->Get("Play", "") + l->Get("New", ""), "Los!Neu");
+}
+
+// The way there: as soon as the bundle is here, and only once.
+TEST(Localization, ABundleThatWasDownloadedIsTakenUp) {
+  using namespace QuellarModules::ManagedAssetBundles;
+  struct Manager final : IManagedAssetBundleManager {
+    Step LoadManagedAssetBundles() override { co_return; }
+    std::shared_ptr<ManagedAssetbundle> RegisterManagedAssetBundleHandler(
+        const std::string& name, IManagedAssetBundleHandler& handler) override {
+      return bundle = std::make_shared<ManagedAssetbundle>(name, handler, *this);
+    }
+    void UnregisterAssetBundleHandler(const std::string&, IManagedAssetBundleHandler&) override {}
+    void FoceReloadAllManagedAssetBundles() override {}
+    void TryAndUnloadManagedAssetBundle(ManagedAssetbundle& done, bool) override {
+      done.CleanupAfterUnload();
+    }
+    std::shared_ptr<ManagedAssetbundle> bundle;
+  } manager;
+  const Folder folder;
+  folder.write("Keys.json", listOf({key("Play")}));
+  folder.write("DE.json", listOf({"Los!"}));
+  auto l = runtime("German", "DE", {{"Keys", listOf({key("Play")})}, {"DE", listOf({"Spielen"})}});
+  const auto handler = LocalizationSystemBuilder::BuildAssetBundleHandler(*l, manager);
+  ASSERT_TRUE(manager.bundle);
+  EXPECT_EQ(manager.bundle->AssetBundleName(), "LocalizedTranslations");
+  manager.bundle->UpdateAssetBundle(engine::Bundle::openFile(folder.path()), {});
+  EXPECT_EQ(l->Get("Play", ""), "Los!");
+  EXPECT_FALSE(manager.bundle->AssetBundle()) << "it is no longer needed";
 }
 
 TEST(Localization, NumbersDatesAndTimes) {

@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "engine/animation/ClipPlayer.h"
+#include "engine/animation/SkeletalRenderer.h"
 #include "engine/canvas/Graphic.h"
 #include "engine/canvas/Image.h"
+#include "engine/resources/Resources.h"
+#include "engine/types/TypeName.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
 #include "support/Game.h"
@@ -309,6 +313,82 @@ TEST_F(ViewTest, ACurveLastsAsLongAsItSaysAndAHitchDoesNotSkipIt) {
     EXPECT_EQ(values.front(), 0);
     EXPECT_EQ(values.back(), c.last);
   }
+}
+
+TEST_F(ViewTest, EachAuthoredAnimationEndsWhereItShould) {
+  using namespace Dunmere::GameObjectAnimations;
+  auto player = container.Resolve<IGameObjectAnimationPlayerFactory>()->CreatePlayer();
+  Object* screen = Object::createRect("Screen");
+  screen->rect()->setSize({100, 100});
+  Object* o = Object::createRect("Target", screen->place());
+  o->rect()->setPosition({10, 0, 0});
+  const engine::Curve straight("0=0 .1=1");
+  auto play = [&](GameObjectAnimation* animation) {
+    player->Play(o, animation);
+    int frames = 0;
+    for (; player->AnyRunning() && frames < 100; ++frames) {
+      game.step();
+      player->Step();
+    }
+    EXPECT_LT(frames, 100) << engine::typeName(typeid(*animation));
+    return frames;
+  };
+
+  auto* out = o->add<WidgetMoveFromCenter>();
+  out->curve = straight;
+  play(out);
+  EXPECT_GT(o->place()->position().x, 50) << "past the edge";
+
+  auto* there = o->add<CanvasGroupAnimation>();
+  there->animatorPivot = o->place();
+  there->sourcePivot = screen->place();
+  there->destPivot = Object::create("There", screen->place())->place();
+  there->destPivot->setPosition({7, 8, 0});
+  there->alphaGroup = o->add<engine::CanvasGroup>();
+  there->duration = there->delay = 0.1f;
+  there->movementCurve = there->alphaCurve = engine::Curve("0=0 1=1");
+  EXPECT_GE(play(there), 12);
+  EXPECT_EQ(o->place()->position().y, 8);
+  EXPECT_EQ(there->alphaGroup->alpha(), 1);
+
+  auto* call = o->add<WaitInvoker>();
+  call->duration = 0.1f;
+  call->target = o->add<engine::ClipPlayer>();
+  call->methodName = "unheard of";
+  EXPECT_GE(play(call), 6);
+
+  auto* sparks = o->add<WaitForParticleEffect>();
+  sparks->particleSystemToWaitFor = o->add<engine::ParticleSystem>();
+  sparks->particleSystemToWaitFor->duration = 0.1f;
+  sparks->particleSystemToWaitFor->play();
+  EXPECT_GE(play(sparks), 6);
+
+  engine::AnimationClip clip;
+  clip.name = "Grow";
+  clip.length = 0.2f;
+  clip.tracks = {{.field = "scale", .keys = "0=1 .2=3"}};
+  clip.link();
+  auto* grow = o->add<PlayEngineAnimation>();
+  grow->delay = 0.1f;
+  grow->animationClip = &clip;
+  EXPECT_GE(play(grow), 18);
+  EXPECT_EQ(o->place()->scale().x, 3);
+
+  engine::AnimatorStates states;
+  states.layers = {{.states = {{.name = "Rest"}, {.name = "Grow", .clip = &clip}}}};
+  auto* change = o->add<PlayAnimatorAnimation>();
+  change->animator = o->add<engine::Animator>();
+  change->animator->setStates(&states);
+  change->animationName = "Grow";
+  EXPECT_GE(play(change), 12);
+
+  auto* figure = Object::create("Figure", o->place())->add<engine::SkeletalRenderer>();
+  figure->setData(engine::resources::load<engine::SkeletonData>("Skeletons/AnemonesPlanted"));
+  auto* fade = o->add<WidgetSkeletalFader>();
+  fade->duration = 0.1f;
+  fade->curve = engine::Curve("0=1 1=0");
+  play(fade);
+  EXPECT_LT(figure->skeleton()->slots.front().color.a, 0.2f);
 }
 
 TEST_F(ViewTest, AnAnimationWithoutLogicOrWithTwoIsAnError) {
