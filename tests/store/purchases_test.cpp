@@ -257,6 +257,26 @@ TEST_F(Purchases, SurviveAFullStorage) {
   }
 }
 
+// It is then as it was a save before, and what was consumed is not sold again.
+TEST_F(Purchases, SurviveADamagedStorage) {
+  home();
+  const std::int32_t before = coins();
+  openShop();
+  game->tap("ShopView/Panel/Items/Content/Coins1");
+  ASSERT_TRUE(
+      game->runUntil([&] { return sold() == 1 && LocalStore::read(folder.path()).sold[0].consumed; }));
+  const Folder killed;
+  Folder::copy(folder.path(), killed.path());
+  game.reset();
+  Folder::copy(killed.path(), folder.path());
+  std::string stored = engine::resources::readFile(folder.path() + "/store.json");
+  stored[stored.size() / 2] ^= 1;
+  folder.write("store.json", stored);
+  start();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(coins() - before, 1000);
+}
+
 // Whatever the store does, the player has in the end what it sold. GTEST_SHUFFLE=1 brings other days.
 TEST_F(Purchases, AddUpAfterAnyDays) {
   std::mt19937 chance(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));

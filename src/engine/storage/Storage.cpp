@@ -25,6 +25,7 @@ struct Store {
   Table entries;  // integers, doubles (floats) and texts
   Table before;   // those of the version before the one that was opened
   bool changed = false;
+  bool standsTwice = false;  // the newest version is also the one before
 };
 
 Store& store() {
@@ -174,7 +175,7 @@ void open(const std::string& folder) {
   s.folder = folder.empty() ? userFolder() : folder;
   s.entries.clear();
   s.before.clear();
-  s.changed = false;
+  s.changed = s.standsTwice = false;
   std::error_code fault;
   std::filesystem::create_directories(s.folder, fault);
   try {
@@ -237,12 +238,20 @@ bool saveToDisk() {
   out.set(digestKey, digestOf(out));
   try {
     replaceFile(file(), writeJson(std::move(out), true, 1), fileBefore());
-    s.changed = false;
+    s.changed = s.standsTwice = false;
     return true;
   } catch (const std::exception& e) {
     logError(e.what());
     return false;
   }
+}
+
+bool saveTwiceToDisk() {
+  Store& s = store();
+  if (!saveToDisk()) return false;
+  if (s.standsTwice) return true;
+  s.changed = true;
+  return s.standsTwice = saveToDisk();
 }
 
 void replaceFile(const std::string& target, std::string_view bytes, const std::string& keepOldAs) {

@@ -32,6 +32,8 @@ Value exportAll();
 // Writes at once, if anything changed. A program killed at any moment leaves the old file or the new one.
 // False when it failed; the next call tries again.
 bool saveToDisk();
+// The version before is the same then: for what nobody gives the player again, should the file be damaged.
+bool saveTwiceToDisk();
 
 // Replaces a file as a whole: temporary file, flush, rename. What it replaces may be kept under another name.
 void replaceFile(const std::string& file, std::string_view bytes, const std::string& keepOldAs = {});

@@ -46,7 +46,7 @@ Step ConsumableQueueProcessor::Process() {
   co_yield Fiber::OnExit{[this] { isProcessing_ = false; }};
   co_yield nullptr;  // the goods come in the frame in which the purchase is told
   EnumeratorResult<ConsumableQueueResult> result;
-  while (engine::storage::saveToDisk()) {
+  while (engine::storage::saveTwiceToDisk()) {
     co_yield queue_.ConsumeNext(result);
     if (result == ConsumableQueueResult::Failed) co_return;
     co_yield nullptr;
