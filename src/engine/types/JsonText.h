@@ -8,9 +8,13 @@
 
 namespace engine {
 
-// Reads one JSON value for authored content: the first fault ends the reading with an InputOutputError that
-// names `file`, line and column. (Stored and received documents go through the game's lenient MiniJSON.)
+// Reads one JSON value that people write: the first fault ends the reading with an InputOutputError that
+// names `file`, line and column.
 Value readJson(std::string_view text, std::string_view file);
+// Reads what was stored or received as far as it goes: commas are optional, a nested fault reads as null, and
+// what follows the first value is ignored. `fault` is where no value stands, -1 when one does. Throws a
+// FormatError for a broken number or \u escape.
+Value readJsonForgiving(std::string_view text, int& fault);
 
 // Compact, or with `indent` spaces a level when pretty. Numbers keep 15 digits; everything but plain ASCII is
 // escaped.

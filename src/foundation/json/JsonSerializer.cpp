@@ -8,9 +8,11 @@
 #include <charconv>
 #include <cmath>
 #include <map>
+#include <optional>
 
 #include "engine/core/Environment.h"
 #include "engine/math/Math.h"
+#include "engine/types/RecordReader.h"
 #include "engine/types/TypeName.h"
 
 namespace QuellarModules::JSON {
@@ -38,21 +40,6 @@ const std::string* idOf(const std::type_info& type) {
   const TypeEntry* entry = engine::types::find(type);
   const engine::JsonId* id = entry ? entry->attribute<engine::JsonId>() : nullptr;
   return id ? &id->id : nullptr;
-}
-
-// The record that a document names, of the declared class or below it.
-const ValueType* recordNamed(const std::string& id, const std::type_info& declared) {
-  static const auto* ids = [] {
-    auto* all = new std::multimap<std::string, const TypeEntry*>;
-    for (const TypeEntry* t : engine::types::withAttribute<engine::JsonId>())
-      all->emplace(t->attribute<engine::JsonId>()->id, t);
-    return all;
-  }();
-  auto [at, end] = ids->equal_range(id);
-  for (; at != end; ++at)
-    if (engine::types::isKind(*at->second->info, declared))
-      return at->second->record ? &at->second->record() : nullptr;
-  return nullptr;
 }
 
 const ValueType& recordOf(const std::type_info& runtime, const ValueType* declared) {
@@ -128,80 +115,16 @@ Value encodeElement(const void* value, const ValueType& type) {
 
 // --- reading --------------------------------------------------------------------------------------------
 
-[[noreturn]] void cast(const Value& from, const std::type_info& type) {
-  std::string text = jsonEncode(from);
-  if (text.size() > 40) text = text.substr(0, 40) + "...";
-  throw engine::InvalidCastError(fmt::format("{} is no {}", text, engine::typeName(type)));
-}
-
 std::string textOf(const Value& v) {
   if (const std::string* text = v.asText()) return *text;
   return v.isNull() ? std::string() : jsonEncode(v);
 }
 
-// Halves go to the even neighbour.
-template <class T>
-T wholeNumber(const Value& from, double least, double beyond) {
-  if (!from.isNumber()) cast(from, typeid(T));
-  double n = std::nearbyint(from.number());
-  if (!(n >= least && n < beyond))
-    throw engine::OverflowError(fmt::format("{} is too large or too small", from.number()));
-  return static_cast<T>(n);
-}
-
-bool parse(std::string_view text, std::int32_t& to) {
-  auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), to);
-  return fault == std::errc() && end == text.data() + text.size();
-}
-
-// How a document is read. A forgiving reading goes on after a fault, and keeps the place for telling it.
-struct Reading {
-  bool own = false;  // nobody else holds the tree: its texts are moved
-  std::vector<std::string>* faults = nullptr;
-  std::vector<std::string> place = {};
-
-  void tell(std::string_view what) {
-    std::string where;
-    for (const std::string& part : place) where += (where.empty() || part[0] == '[' ? "" : ".") + part;
-    faults->push_back(fmt::format("{}{}{}", where, where.empty() ? "" : ": ", what));
-  }
-  template <class F>
-  void at(std::string_view part, F read) {
-    if (!faults) return read();
-    place.emplace_back(part);
-    try {
-      read();
-    } catch (const engine::Error& fault) {
-      tell(fault.what());
-    }
-    place.pop_back();
-  }
-};
-
-void decodeEnum(void* value, const ValueType& type, const Value& from, Reading& reading) {
-  const engine::EnumNames& names = *type.names();
-  auto complain = [&](const std::string& what) {
-    reading.faults ? reading.tell(what) : engine::logError(what);
-  };
+std::optional<std::int32_t> parse(std::string_view text) {
   std::int32_t number = 0;
-  std::string text = textOf(from);
-  type.setEnum(value, 0);
-  if (parse(text, number)) {
-    if (names.flags || names.find(static_cast<std::int64_t>(number))) return type.setEnum(value, number);
-    complain(fmt::format("EnumEncoder: Could not parse enum: {} (int value: {})",
-                         engine::typeName(*type.info), number));
-  } else if (const std::int64_t* found = names.find(std::string_view(text))) {
-    type.setEnum(value, *found);
-  } else if (const std::int64_t* unknown = names.find(std::string_view("Unknown"))) {
-    engine::logWarning(
-        fmt::format("EnumEncoder: Unknown enum received for: {} (object value: {}). Defaulting value to "
-                    "'Unknown', since enum has this defined.",
-                    engine::typeName(*type.info), text));
-    type.setEnum(value, *unknown);
-  } else {
-    complain(fmt::format("EnumEncoder: Could not parse enum: {} (object value: {})",
-                         engine::typeName(*type.info), text));
-  }
+  auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (fault != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return number;
 }
 
 engine::Color decodeColor(std::string text) {
@@ -213,152 +136,88 @@ engine::Color decodeColor(std::string text) {
                                                                                 : engine::Color{0, 0, 0, 0};
 }
 
-// Services leave out a time stamp or an amount by null.
-bool standsForZero(const Value& from, const Reading& reading) {
-  return from.isNull() && !reading.faults;
-}
-
-void decode(void* value, const ValueType& type, const Value& from, Reading& reading);
-
-class Reader final : public engine::Fields {
+// Takes a number in a text, any value as a text, and null for nothing.
+class DocumentReader final : public engine::RecordReader {
  public:
-  Reader(const Table& table, Reading& reading) : table_(table), reading_(reading) {}
-  void field(std::string_view name, void* value, const ValueType& type, NullOmissionOption) override {
-    if (reading_.faults) known_.push_back(name);
-    if (const Value* found = table_.find(name))
-      reading_.at(name, [&] { decode(value, type, *found, reading_); });
-  }
-  void tellUnknown() {
-    if (!reading_.faults) return;
-    for (const auto& [key, value] : table_)
-      if (key != "_type_" && key != "$type" && std::ranges::find(known_, key) == known_.end())
-        reading_.tell(fmt::format("there is no field \"{}\"", key));
+  // Without `faults` the first fault is thrown.
+  explicit DocumentReader(std::vector<std::string>* faults = nullptr, bool ownsTree = false)
+      : RecordReader(faults ? AtFault::TellAndGoOn : AtFault::End, {"$type", "_type_"}), faults_(faults) {
+    ownsTree_ = ownsTree;
   }
 
  private:
-  const Table& table_;
-  Reading& reading_;
-  std::vector<std::string_view> known_;
-};
-
-void decodeFields(void* record, const ValueType& type, const Value& from, Reading& reading) {
-  const Table* table = from.asTable();
-  if (!table) cast(from, *type.info);
-  Reader reader(*table, reading);
-  type.fields(record, reader);
-  reader.tellUnknown();
-  if (type.afterRead) type.afterRead(record);
-}
-
-std::shared_ptr<void> decodeRecord(const std::type_info& declared, const ValueType* declaredType,
-                                   const Value& from, Reading& reading) {
-  const Table* table = from.asTable();
-  if (!table) cast(from, declared);
-  const ValueType* type = declaredType;
-  const Value* named = table->find("$type");
-  if (!named) named = table->find("_type_");
-  if (named) type = recordNamed(textOf(*named), declared);
-  if (!type || !type->make) {
-    if (reading.faults)
-      reading.tell(named ? fmt::format("there is no record \"{}\"", textOf(*named))
-                         : "it lacks its \"_type_\"");
+  const ValueType* recordNamed(const std::string& id, const std::type_info& declared) override {
+    static const auto* ids = [] {
+      auto* all = new std::multimap<std::string, const TypeEntry*>;
+      for (const TypeEntry* t : engine::types::withAttribute<engine::JsonId>())
+        all->emplace(t->attribute<engine::JsonId>()->id, t);
+      return all;
+    }();
+    auto [at, end] = ids->equal_range(id);
+    for (; at != end; ++at)
+      if (engine::types::isKind(*at->second->info, declared))
+        return at->second->record ? &at->second->record() : nullptr;
     return nullptr;
   }
-  std::shared_ptr<void> made = type->make();
-  decodeFields(made.get(), *type, from, reading);
-  void* asDeclared = made.get();
-  engine::types::isKind(*type->info, declared, &asDeclared);
-  return {std::move(made), asDeclared};
-}
-
-void decode(void* value, const ValueType& type, const Value& from, Reading& reading) {
-  switch (type.kind) {
-    case Kind::Bool:
-      if (!from.asBool()) cast(from, *type.info);
-      *static_cast<bool*>(value) = *from.asBool();
-      return;
-    case Kind::Int32: {
-      auto& to = *static_cast<std::int32_t*>(value);
-      if (!from.asText())
-        to = wholeNumber<std::int32_t>(from, -0x1p31, 0x1p31);
-      else if (!parse(*from.asText(), to))
-        reading.faults ? cast(from, *type.info) : void(to = 0);
-      return;
-    }
-    case Kind::UInt32:
-      *static_cast<std::uint32_t*>(value) = wholeNumber<std::uint32_t>(from, 0, 0x1p32);
-      return;
-    case Kind::Int64:
-      if (standsForZero(from, reading))
-        *static_cast<std::int64_t*>(value) = 0;
-      else
-        *static_cast<std::int64_t*>(value) =
-            from.asInteger() ? *from.asInteger() : wholeNumber<std::int64_t>(from, -0x1p63, 0x1p63);
-      return;
-    case Kind::Float:
-      if (!from.isNumber()) cast(from, *type.info);
-      *static_cast<float*>(value) = static_cast<float>(from.number());
-      return;
-    case Kind::Double:
-      if (!from.isNumber() && !standsForZero(from, reading)) cast(from, *type.info);
-      *static_cast<double*>(value) = from.number();
-      return;
-    case Kind::Text:
-      if (reading.own && from.asText())
-        *static_cast<std::string*>(value) = std::move(*const_cast<Value&>(from).asText());
-      else
-        *static_cast<std::string*>(value) = textOf(from);
-      return;
-    case Kind::Enumeration:
-      return decodeEnum(value, type, from, reading);
-    case Kind::Custom:
-      if (*type.info == typeid(engine::Color))
-        *static_cast<engine::Color*>(value) = decodeColor(textOf(from));
-      else if (!type.fromValue(from, value))
-        cast(from, *type.info);
-      return;
-    case Kind::Free:
-      *static_cast<Value*>(value) = from;
-      return;
-    case Kind::Record:
-      if (!from.isNull()) decodeFields(value, type, from, reading);
-      return;
-    case Kind::List:
-      type.clear(value);
-      if (from.isNull()) return;
-      if (!from.asList()) cast(from, *type.info);
-      for (std::size_t i = 0; const Value& e : *from.asList()) {
-        void* element = type.add(value, {});
-        reading.at(reading.faults ? fmt::format("[{}]", i++) : "", [&, &e = e] {
-          if (!e.isNull())
-            decode(element, type.element(), e, reading);
-          else if (reading.faults)
-            reading.tell("null stands for nothing here");
-        });
-      }
-      return;
-    case Kind::Map:
-      type.clear(value);
-      if (from.isNull()) return;
-      if (!from.asTable()) cast(from, *type.info);
-      for (const auto& [key, e] : *from.asTable())
-        reading.at(key,
-                   [&, &element = e] { decode(type.add(value, key), type.element(), element, reading); });
-      return;
-    case Kind::Optional:
-      type.clear(value);
-      if (!from.isNull()) decode(type.add(value, {}), type.element(), from, reading);
-      return;
-    case Kind::Owned:
-      type.take(value, from.isNull() ? nullptr
-                                     : decodeRecord(*type.declared(),
-                                                    type.element ? &type.element() : nullptr, from, reading));
-      return;
-    case Kind::SceneRef:
-    case Kind::AssetRef:
-      throw JsonException("No encoder found!");
+  void tell(std::string_view fault) override {
+    const std::string where = place();
+    faults_->push_back(fmt::format("{}{}{}", where, where.empty() ? "" : ": ", fault));
   }
-}
+
+  void readOther(void* value, const ValueType& type, const Value& from) override {
+    switch (type.kind) {
+      case Kind::Int32:
+        if (!from.isText()) break;
+        if (const auto number = parse(*from.asText()); number || !goesOn())
+          return read(value, type, number.value_or(0));
+        break;
+      case Kind::Int64:
+      case Kind::Double:  // services leave out a time stamp or an amount by null
+        if (from.isNull() && !goesOn()) return read(value, type, 0);
+        break;
+      case Kind::Text:
+        return read(value, type, textOf(from));
+      case Kind::Enumeration:
+        return readMember(value, type, textOf(from));
+      case Kind::Custom:
+        if (*type.info != typeid(engine::Color)) break;
+        *static_cast<engine::Color*>(value) = decodeColor(textOf(from));
+        return;
+      case Kind::Record:
+        if (from.isNull()) return;
+        break;
+      case Kind::List:
+      case Kind::Map:
+        if (from.isNull()) return type.clear(value);
+        break;
+      case Kind::SceneRef:
+      case Kind::AssetRef:
+        throw JsonException("No encoder found!");
+      default:
+        break;
+    }
+    refuse(from, *type.info);
+  }
+
+  void readMember(void* value, const ValueType& type, const std::string& text) {
+    const engine::EnumNames& names = *type.names();
+    const auto number = parse(text);
+    if (number && (names.flags || names.find(std::int64_t{*number}))) return type.setEnum(value, *number);
+    if (const std::int64_t* unknown = number ? nullptr : names.find("Unknown")) {
+      engine::logWarning(
+          fmt::format("EnumEncoder: Unknown enum received for: {} (object value: {}). Defaulting value to "
+                      "'Unknown', since enum has this defined.",
+                      engine::typeName(*type.info), text));
+      return type.setEnum(value, *unknown);
+    }
+    type.setEnum(value, 0);
+    const std::string fault = fmt::format("EnumEncoder: Could not parse enum: {} ({} value: {})",
+                                          engine::typeName(*type.info), number ? "int" : "object", text);
+    goesOn() ? tell(fault) : engine::logError(fault);
+  }
+
+  std::vector<std::string>* faults_;
+};
 
 }  // namespace
 
@@ -416,17 +275,14 @@ Value EncodeValue(const void* value, const ValueType& type) {
 }
 
 void DecodeValue(void* value, const ValueType& type, const Value& from) {
-  Reading reading;
-  decode(value, type, from, reading);
+  DocumentReader().read(value, type, from);
 }
 void DecodeOwnValue(void* value, const ValueType& type, const Value& from) {
-  Reading reading{.own = true};
-  decode(value, type, from, reading);
+  DocumentReader(nullptr, true).read(value, type, from);
 }
 void DecodeForgiving(void* value, const ValueType& type, const Value& from,
                      std::vector<std::string>& faults) {
-  Reading reading{.faults = &faults};
-  reading.at("", [&] { decode(value, type, from, reading); });
+  DocumentReader(&faults).read(value, type, from);
 }
 
 Value EncodeRecord(void* record, const std::type_info& runtime, const ValueType* declared, bool withId) {
@@ -436,8 +292,7 @@ Value EncodeRecord(void* record, const std::type_info& runtime, const ValueType*
 }
 
 std::shared_ptr<void> DecodeRecord(const ValueType& declared, const Value& from) {
-  Reading reading;
-  return decodeRecord(*declared.info, &declared, from, reading);
+  return DocumentReader().readNew(*declared.info, &declared, from);
 }
 
 }  // namespace JsonSerializer
