@@ -251,6 +251,20 @@ TEST_F(Seams, AWonLevelIsNoOtherPlayers) {
   EXPECT_EQ(purse(), other);
 }
 
+TEST_F(Seams, ANewBoosterIsShownAfterTheReward) {
+  startAt(10);
+  ASSERT_TRUE(isHome());
+  levelscreen::forgoDynamicLessons();
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  ASSERT_TRUE(levelscreen::enter(*game));
+  levelscreen::win();
+  game->step();
+  restart();
+  ASSERT_TRUE(game->runUntil([this] { return shown("MainLevelRewardView"); }));
+  EXPECT_FALSE(shown("BoosterUnlockView"));
+  EXPECT_TRUE(game->runUntil([this] { return offers("BoosterUnlockView/Board/Take"); }));
+}
+
 TEST_F(Seams, ADuelLostAndWon) {
   startAt(9);
   ASSERT_TRUE(isHome());

@@ -87,7 +87,8 @@ struct BoostersSystemBuilder {
                               IMainProgressionModel* mainProgression,
                               IPreGameBoostersTutorialProgressionRequiredGetter* tutorialProgressionRequired,
                               QuellarModules::ViewFramework::IViewStack* viewStack,
-                              QuellarModules::ViewFramework::IViewPresentation* viewPresentation) {
+                              QuellarModules::ViewFramework::IViewPresentation* viewPresentation,
+                              QuellarModules::CanvasViews::IInputController* inputController) {
     BoostersSystem system;
     system.boosterDefinitions = std::make_unique<BoosterDefinitions>();
     system.boosters = std::make_unique<BoosterModel>(*inventory, *system.boosterDefinitions);
@@ -98,7 +99,7 @@ struct BoostersSystemBuilder {
         *system.boosterFreeTokens, *mainProgression, *tutorialProgressionRequired, *inventory);
     system.unlockViewController = std::make_unique<BoosterUnlockViewController>(
         *system.boosterDefinitions, *mainProgression, *inventory, *viewStack, *viewPresentation,
-        std::make_unique<AssetModel>());
+        *inputController, std::make_unique<AssetModel>());
     return system;
   }
 };

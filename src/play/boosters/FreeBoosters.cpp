@@ -123,12 +123,14 @@ void BoosterUnlockView::Initialize(const IBoosterUnlockViewDatabaseEntry& entry,
 BoosterUnlockViewController::BoosterUnlockViewController(
     const IBoosterDefinitions& definitions, IMainProgressionModel& mainProgression,
     IInventoryService& inventory, QuellarModules::ViewFramework::IViewStack& viewStack,
-    QuellarModules::ViewFramework::IViewPresentation& viewPresentation, std::unique_ptr<IAssetModel> assets)
+    QuellarModules::ViewFramework::IViewPresentation& viewPresentation,
+    const QuellarModules::CanvasViews::IInputController& inputController, std::unique_ptr<IAssetModel> assets)
     : definitions_(definitions),
       mainProgression_(mainProgression),
       inventory_(inventory),
       viewStack_(viewStack),
       viewPresentation_(viewPresentation),
+      inputController_(inputController),
       assets_(std::move(assets)),
       database_(*assets_->GetBoosterUnlockViewDatabase()),
       progressChanged_(mainProgression.ProgressChanged.add([this] { OnProgressChanged(); })) {}
@@ -146,7 +148,10 @@ void BoosterUnlockViewController::OnProgressChanged() {
 
 Step BoosterUnlockViewController::Introduce(BoosterDefinitionList unlocked) {
   for (const auto& definition : unlocked) {
-    while (!dynamic_cast<Dunmere::MainScreen::MainView*>(viewStack_.TopView())) co_yield nullptr;
+    // Not while it comes in, before what was won, nor while a chest opens there.
+    while (!dynamic_cast<Dunmere::MainScreen::MainView*>(viewStack_.TopView()) ||
+           !inputController_.InputEnabled())
+      co_yield nullptr;
     IBoosterUnlockView* view = assets_->CreateBoosterUnlockView();
     const engine::Ref<engine::Object> object(view->gameObject());
     viewPresentation_.ShowView(view);

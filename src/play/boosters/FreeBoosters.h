@@ -4,6 +4,7 @@
 #include "engine/canvas/Text.h"
 #include "foundation/fibers/Fiber.h"
 #include "play/boosters/BoosterModel.h"
+#include "ui/views/CanvasViews.h"
 #include "ui/views/ViewStack.h"
 
 namespace QuellarModules::ViewFramework {
@@ -141,6 +142,7 @@ class BoosterUnlockViewController final {
                               IInventoryService& inventory,
                               QuellarModules::ViewFramework::IViewStack& viewStack,
                               QuellarModules::ViewFramework::IViewPresentation& viewPresentation,
+                              const QuellarModules::CanvasViews::IInputController& inputController,
                               std::unique_ptr<IAssetModel> assets);
 
  private:
@@ -151,6 +153,7 @@ class BoosterUnlockViewController final {
   IInventoryService& inventory_;
   QuellarModules::ViewFramework::IViewStack& viewStack_;
   QuellarModules::ViewFramework::IViewPresentation& viewPresentation_;
+  const QuellarModules::CanvasViews::IInputController& inputController_;
   std::unique_ptr<IAssetModel> assets_;
   const IBoosterUnlockViewDatabase& database_;
   FiberRunner fibers_{FiberBucket::Update};
