@@ -126,6 +126,7 @@ TEST_F(Home, ALostLifeIsSeen) {
   game->step(60);
   game->tap("ContinueViewCollectGoal/Board/Close");
   ASSERT_TRUE(game->runUntil([&] { return shown(heart) != nullptr; }, 1200));
+  EXPECT_TRUE(game->object("ContinueViewCollectGoal")) << "the level doesn't flash up between the two";
   auto count = [&] { return game->object(heart + "/Count")->get<engine::Text>()->text(); };
   EXPECT_EQ(count(), "5");
   game->step(60);

@@ -10,12 +10,14 @@
 #include "play/mainlevels/Widgets.h"
 #include "play/stages/LevelStage.h"
 #include "ui/localization/L.h"
+#include "ui/views/ViewPresentation.h"
 
 namespace Dunmere::Continue {
 
 using DunmereGameBoard::StageTypeRegistry;
 using QuellarModules::Configuration::IConfigGetter;
 using QuellarModules::Configuration::IConfigurationGetterFactory;
+using QuellarModules::ViewFramework::IViewPresentation;
 using QuellarModules::ViewFramework::IViewStack;
 
 struct ContinueConfig {
@@ -103,9 +105,14 @@ class ContinueResolverFactory final : public IContinueResolverFactory {
 
 class ContinueFlowFactory final : public IContinueFlowFactory {
  public:
-  ContinueFlowFactory(IViewStack& viewStack, const StageTypeRegistry<IContinueViewFactory>& views,
+  ContinueFlowFactory(IViewStack& viewStack, IViewPresentation& presentation,
+                      const StageTypeRegistry<IContinueViewFactory>& views,
                       IConfigGetter<ContinueConfig> config, IContinueResolverFactory& resolvers)
-      : viewStack_(viewStack), views_(views), config_(config), resolvers_(resolvers) {}
+      : viewStack_(viewStack),
+        presentation_(presentation),
+        views_(views),
+        config_(config),
+        resolvers_(resolvers) {}
   std::shared_ptr<IFiberRunnable> Create(std::shared_ptr<BoardEngine::LevelData> levelData,
                                          play::ILevelAttempt* levelAttempt,
                                          EnumeratorResult<ContinueFlowResult> result) override {
@@ -127,6 +134,7 @@ class ContinueFlowFactory final : public IContinueFlowFactory {
     EnumeratorResult<ContinueFlowResult> result_;
   };
   IViewStack& viewStack_;
+  IViewPresentation& presentation_;
   const StageTypeRegistry<IContinueViewFactory>& views_;
   IConfigGetter<ContinueConfig> config_;
   IContinueResolverFactory& resolvers_;
@@ -163,6 +171,11 @@ Step ContinueFlowFactory::Flow::Run() {
     continueClicked.set(false);
   }
   if (!object) co_return;
+  if (result_.value() != ContinueFlowResult::Continued) {
+    // What comes next may come while it goes: the level doesn't flash up between them.
+    owner_.presentation_.CloseAndDestroyView(view, true);
+    co_return;
+  }
   co_yield owner_.viewStack_.PopView(view, true);
   engine::destroy(object.get());
 }
@@ -172,16 +185,16 @@ struct ContinueSystem {
   std::unique_ptr<IContinueResolverFactory> continueResolverFactory;
   std::unique_ptr<IContinueFlowFactory> continueFlowFactory;
 
-  static ContinueSystem Build(IViewStack* viewStack, IConfigurationGetterFactory* configuration,
-                              IGameItemAmountGetter* amounts, IGameItemsDistributor* distributor,
-                              IShopViewFlowFactory* shop) {
+  static ContinueSystem Build(IViewStack* viewStack, IViewPresentation* presentation,
+                              IConfigurationGetterFactory* configuration, IGameItemAmountGetter* amounts,
+                              IGameItemsDistributor* distributor, IShopViewFlowFactory* shop) {
     ContinueSystem system;
     system.continueViewFactoryRegistry = std::make_unique<StageTypeRegistry<IContinueViewFactory>>();
     system.continueResolverFactory = std::make_unique<ContinueResolverFactory>(
         configuration->GetConfiguration<ContinueConfig>(), *amounts, *distributor, *shop);
     system.continueFlowFactory = std::make_unique<ContinueFlowFactory>(
-        *viewStack, *system.continueViewFactoryRegistry, configuration->GetConfiguration<ContinueConfig>(),
-        *system.continueResolverFactory);
+        *viewStack, *presentation, *system.continueViewFactoryRegistry,
+        configuration->GetConfiguration<ContinueConfig>(), *system.continueResolverFactory);
     return system;
   }
 };

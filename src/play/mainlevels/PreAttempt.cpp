@@ -3,16 +3,17 @@
 #include "board/factory/StageTypes.h"
 #include "foundation/boot/GameStart.h"
 #include "foundation/composition/Producer.h"
-#include "foundation/fibers/FiberCtrl.h"
 #include "meta/economy/lives/Lives.h"
 #include "play/boosters/Boosters.h"
 #include "play/stages/LevelStage.h"
+#include "ui/views/ViewPresentation.h"
 
 namespace Dunmere::PreAttempts {
 
 using BoardEngine::LevelData;
 using DunmereGameBoard::StageTypeRegistry;
 using PlayFlow::IPreGameBoostersViewControllerFactory;
+using QuellarModules::ViewFramework::IViewPresentation;
 using QuellarModules::ViewFramework::IViewStack;
 
 SERVICE(StageTypeRegistry<IPreAttemptViewFactory>)
@@ -50,6 +51,7 @@ class PreAttemptLivesFlow final : public IFiberRunnable {
 
 struct PreAttemptServices {
   IViewStack& viewStack;
+  IViewPresentation& presentation;
   const StageTypeRegistry<IPreAttemptViewFactory>& views;
   IPreGameBoostersViewControllerFactory& boosters;
   const IFirstTimePlayingProvider& firstTimePlaying;
@@ -64,7 +66,6 @@ class PreAttemptFlow final : public IFiberRunnable {
   Step Run() override;
 
  private:
-  static Step Close(IViewStack* viewStack, IPreAttemptView* view, engine::Ref<engine::Object> object);
   // Of the stage that is played first.
   const LevelData& DecidingStage() const {
     auto* stages = level_->GetData<play::LevelStagesData>();
@@ -95,12 +96,7 @@ Step PreAttemptFlow::Run() {
   wasAbandoned_.set(closed);
   boosters.reset();  // a purchase that begins now would be cut off
   // The screen may fall dark while the pop-up goes: what lies behind does not flash up between them.
-  FiberCtrl::Pool().Run(Close(&services_.viewStack, view, object));
-}
-Step PreAttemptFlow::Close(IViewStack* viewStack, IPreAttemptView* view, engine::Ref<engine::Object> object) {
-  if (!object) co_return;
-  co_yield viewStack->PopView(view, true);
-  if (object) engine::destroy(object.get());
+  if (object) services_.presentation.CloseAndDestroyView(view, true);
 }
 
 class PreAttemptFlowFactory final : public IPreAttemptFlowFactory {
@@ -126,13 +122,14 @@ class PreAttemptFlowFactory final : public IPreAttemptFlowFactory {
 struct PreAttemptsSystem {
   std::unique_ptr<IPreAttemptFlowFactory> preAttemptFlowFactory;
 
-  static PreAttemptsSystem Build(IViewStack* viewStack, ILives* lives,
+  static PreAttemptsSystem Build(IViewStack* viewStack, IViewPresentation* presentation, ILives* lives,
                                  ILivesViewControllerFactory* livesViews,
                                  IPreGameBoostersViewControllerFactory* boosters,
                                  IFirstTimePlayingProvider* firstTimePlaying,
                                  StageTypeRegistry<IPreAttemptViewFactory>* views) {
     return {std::make_unique<PreAttemptFlowFactory>(
-        PreAttemptServices{*viewStack, *views, *boosters, *firstTimePlaying}, *lives, *livesViews)};
+        PreAttemptServices{*viewStack, *presentation, *views, *boosters, *firstTimePlaying}, *lives,
+        *livesViews)};
   }
 };
 BUILDER(PreAttemptsSystem)
