@@ -3,10 +3,13 @@
 #include "board/rules/Goals.h"
 #include "boardview/core/Feedback.h"
 #include "engine/animation/ClipPlayer.h"
+#include "engine/animation/SkeletalRenderer.h"
 #include "engine/scene/Scene.h"
 #include "foundation/console/Console.h"
+#include "meta/economy/chests/Chests.h"
 #include "play/mainlevels/MainLevels.h"
 #include "support/HomeScreen.h"
+#include "support/LevelPlay.h"
 
 namespace {
 
@@ -109,6 +112,26 @@ TEST_F(Home, IsThereAgainWhenThePopUpOfALevelIsClosed) {
   game->tap(buttonOf("Settings"));
   game->step(2);
   EXPECT_TRUE(game->object(contentOf("Settings")));
+}
+
+// What stood for the next level is gone, and nobody is told of the end twice.
+TEST_F(Home, StaysOpenWhenTheLastLevelIsWon) {
+  const auto last = static_cast<std::int32_t>(play::names().size());
+  startAt(last - 1);
+  ASSERT_TRUE(isHome());
+  get<IMainProgressionModelWriter>()->SetProgress(last);
+  get<IChestsModel>()->SyncProgression();
+  ASSERT_TRUE(game->runUntil([this] { return shown("OutOfContentView"); }));
+  game->step(60);
+  game->tap("OutOfContentView/Board/Reset");
+  game->step(60);
+  get<IChestsModel>()->SyncProgression();  // as after each exchange with the cloud
+  game->step(10);
+  EXPECT_FALSE(game->object("OutOfContentView"));
+  EXPECT_TRUE(shown("MainView"));
+  for (engine::Object* root : engine::Scene::current().roots())
+    if (root->name().starts_with("Chest"))
+      EXPECT_EQ(root->getBelow<engine::SkeletalRenderer>()->color.a, 0) << root->name();
 }
 
 // The pop-up that offers another try shows what the last one has cost.

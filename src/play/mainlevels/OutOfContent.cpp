@@ -48,13 +48,16 @@ class OutOfContentController final : public IOutOfContentController {
   engine::Ref<OutOfContentView> view_;
 };
 
-// Shows the view as soon as the chests have followed the last level.
+// Shows the view as soon as the chests have followed the last level, and not again whenever they are told to.
 class OutOfContentViewInvoker final {
  public:
   OutOfContentViewInvoker(IOutOfContentController& controller, IChestsModel& chests)
-      : changed_(chests.ChestProgressionChanged.add([&controller] {
-          if (controller.IsOutOfContent()) FiberCtrl::Pool().Run(controller.ShowView());
-        })) {}
+      : changed_(chests.ChestProgressionChanged.add(
+            [&controller, &chests, before = chests.ChestProgression()]() mutable {
+              const std::int32_t now = chests.ChestProgression();
+              if (std::exchange(before, now) != now && controller.IsOutOfContent())
+                FiberCtrl::Pool().Run(controller.ShowView());
+            })) {}
 
  private:
   engine::ScopedToken changed_;

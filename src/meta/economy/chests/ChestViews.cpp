@@ -191,8 +191,8 @@ void ChestPivotAligner::late() {
   // Views get their layer only when they are shown.
   if (const int layer = targetTransform->object()->layer(); object()->layer() != layer)
     object()->setLayer(layer, true);
-  // It fades with what it stands among.
-  float alpha = left_;
+  // It fades with what it stands among, and is seen where that is.
+  float alpha = targetTransform->object()->activeInScene() ? left_ : 0;
   for (auto* group : targetTransform->object()->getAllAbove<engine::CanvasGroup>()) alpha *= group->alpha();
   if (std::exchange(alpha_, alpha) == alpha) return;
   for (auto* figure : object()->getAllBelow<engine::SkeletalRenderer>(true)) figure->color.a = alpha;
