@@ -114,6 +114,25 @@ TEST_F(OverTheBoard, WordsComeOnceAndStayWhenTheBoardLeaves) {
   EXPECT_EQ(words("WordsStageComplete"), "") << "the last stage";
 }
 
+// However high it is: in a room of a larger board, and below a boss.
+TEST(LastMoves, AreToldJustAboveTheBoard) {
+  for (const char* level : {"Level084", "Crab001"}) {
+    engine::App::Options options;
+    options.scene = "PlayTest";
+    options.level = play::place(level);
+    Game game{options};
+    ASSERT_TRUE(levelscreen::enter(game));
+    game.step(60);
+    levelscreen::board()->MovesTracker.SetMoves(5);
+    game.step(3);
+    VisualBoard* board = levelscreen::visuals();
+    const Place* words = board->object()->getAbove<engine::Canvas>()->place()->find("WordsMovesLeft/Words");
+    ASSERT_TRUE(words);
+    const auto aboveTheTopRow = static_cast<float>(board->Board()->Cells.Rows());
+    EXPECT_EQ(std::round(board->WorldPosToBoardPos(words->worldPosition().xy()).y), aboveTheTopRow) << level;
+  }
+}
+
 TEST_F(OverTheBoard, RipplesRunThroughTheWaterAndDieAway) {
   VisualBoard& board = *levelscreen::visuals();
   auto& water = *board.object()->get<VisualRippleSystem>();

@@ -13,6 +13,7 @@ TYPE(ProgressionEffectLevelFeatureData, JsonId{"ProgressionEffects"})
 TYPE(ProgressionEffectDatabase)
 TYPE(VisualProgressionEffectsSystem)
 TYPE(ProgressionEffectMessage)
+TYPE(WordsAboveBoard)
 
 const ProgressionEffectInfo* ProgressionEffectDatabase::TryGetEffect(std::string_view id) const {
   auto found = std::ranges::find(effects, id, &ProgressionEffectInfo::id);
@@ -24,6 +25,13 @@ const IProgressionEffectDatabase* ProgressionEffectDatabaseFactory::Create() {
 
 void ProgressionEffectMessage::SetMessage(const std::string& message) {
   text->setText(L::Runtime() ? L::Get(message) : message);
+}
+
+void WordsAboveBoard::Align(VisualBoard& board) {
+  // Of the room that is open, and without the place where enemies stand.
+  const float edge = std::min(board.GetBoardRect().max().y, board.GetBoardRectWithModifiers().max().y);
+  const Vec3 at = place()->position();
+  place()->setPosition({at.x, std::min(edge - board.GetBoardCenter().y + gap, highest), at.z});
 }
 
 // --- how far the player is --------------------------------------------------------------------------------
@@ -82,6 +90,7 @@ Step VisualProgressionEffectsSystem::Spawn(ProgressionEffect effect) {
   BoardEffect* shown = visualBoard_->Pool().SpawnEffectInstance(info->Effect(), at, object()->layer());
   if (!shown) co_return;
   shown->place()->setScale(1);
+  if (auto* words = shown->object()->getBelow<WordsAboveBoard>()) words->Align(*visualBoard_);
   const engine::Canvas* view = object()->getAbove<engine::Canvas>();
   shown->place()->setParent(view ? view->place() : place()->parent(), Place::Keep::World);
   if (auto* message = shown->object()->get<IProgressionEffectMessage>()) message->SetMessage(effect.Message);

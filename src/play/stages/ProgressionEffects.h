@@ -106,6 +106,14 @@ class ProgressionEffectMessage final : public Component, public IProgressionEffe
   Ref<engine::Text> text;
 };
 
+// For words that leave the board free: they stand just above it, but not on the goals over a high one.
+class WordsAboveBoard final : public Component {
+ public:
+  void fields(engine::Fields& f) override { f("gap", gap), f("highest", highest); }
+  void Align(VisualBoard& board);
+  float gap = 0, highest = 0;  // in cells: from the board's edge, and from its middle
+};
+
 namespace DefaultEffects {
 
 // Warns when the moves run out.
