@@ -284,6 +284,8 @@ TEST(Drawing, AWideWindowShowsTheGameInItsMiddle) {
   app.resize(160, 80);
   EXPECT_EQ(app.width(), 60);
   EXPECT_EQ(app.margin(), 50);
+  app.resize(161, 80);
+  EXPECT_EQ(app.width() + 2 * app.margin(), 161) << "else the game stands between pixels";
   app.resize(90, 160);
   EXPECT_EQ(app.width(), 90) << "a phone has no sides";
   app.reset();

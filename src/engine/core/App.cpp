@@ -152,8 +152,9 @@ void App::dropOwnStorage() {
 void App::resize(int width, int height) {
   windowWidth_ = width_ = width;
   height_ = height;
-  if (options_.widest > 0)
-    width_ = std::min(width, static_cast<int>(std::lround(static_cast<float>(height) * options_.widest)));
+  if (options_.widest <= 0) return;
+  const int widest = static_cast<int>(std::lround(static_cast<float>(height) * options_.widest));
+  width_ -= std::max(0, (width - widest) / 2) * 2;  // both sides alike, or the picture stands between pixels
 }
 
 void App::layOut() {
