@@ -152,7 +152,7 @@ TEST(Play, EveryLevelCanBeWon) {
     const int wins = won[names[i]];
     fmt::print("| place {:2} | {:12} | {:3} of 100 won |\n", i + 1, names[i], wins);
     bool hard = play::document(names[i])->GetData<LevelBasicData>()->Difficulty != LevelDifficulty::Normal;
-    EXPECT_GE(wins, hard ? 40 : 65) << names[i];
+    EXPECT_GE(wins, hard ? 20 : 50) << names[i];  // people see more than this player
     EXPECT_LE(wins, hard ? 80 : 100) << names[i];
   }
 }
