@@ -404,6 +404,7 @@ TEST_F(HomeScreen, HoursOfRandomTouchesLeaveMemoryWhereItWasLong) {
         return account->HasValidProfile();
       },
       6000));
+  naming.Terminate();  // half a request would keep all others waiting
   using levelscreen::board;
   std::mt19937 random(7);
   int won = 0;
