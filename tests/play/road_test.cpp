@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 
+#include "board/areas/ScrollingBoard.h"
 #include "engine/scene/Scene.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "service/LocalService.h"
@@ -86,6 +87,10 @@ class Road : public HomeScreen {
     if (!board() || !board()->Stability()->IsBoardStable() || !board()->Input.IsBoardInteractable() ||
         levelscreen::visuals()->IsBusyHandingInput())
       return false;
+    // Who moves at once where the tide brings the pieces runs out of them.
+    const double now = engine::environment().now;
+    if (board()->GetSystem<DunmereGameBoard::ScrollingBoardSystem>() && now - lastMove < 4 && now > lastMove)
+      return false;
     const auto choices = play::validMoves(*board());
     if (choices.empty()) return false;
     look("level" + std::to_string(progress() + 1));
@@ -93,6 +98,7 @@ class Road : public HomeScreen {
     if (at(best.From).y < 250) return false;  // the next room has not come up yet from behind the boosters
     best.From == best.To ? game->tap(at(best.From)) : game->drag(at(best.From), at(best.To));
     ++movesMade;
+    lastMove = now;
     return true;
   }
   void keepBooks() {
@@ -153,7 +159,7 @@ class Road : public HomeScreen {
   service::LocalService service{folder.path()};
   int movesMade = 0, lastTask = -1, pauses = 0, homeSince = -1;
   int attempts = 0, lastSeed = 0, begunAt = 0, coins = 2000, earned = 0, spent = 0;
-  double played = 0, lastTime = 0;
+  double played = 0, lastTime = 0, lastMove = 0;
   bool named = false, buys = false;
   std::string_view answered;  // the last view
   std::set<std::string> seen;
