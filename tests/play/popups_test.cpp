@@ -4,6 +4,7 @@
 #include "board/rules/Goals.h"
 #include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/canvas/Text.h"
+#include "engine/render/Drawing.h"
 #include "engine/scene/Scene.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/boot/GameStart.h"
@@ -199,6 +200,8 @@ TEST_F(PopUps, LetThePlayerLeave) {
   events.clear();
   pause();
   tap("PauseLevelView/Board/Buttons/Quit");
+  ASSERT_TRUE(game.runUntil([] { return engine::Drawing::fill.has_value(); }));
+  EXPECT_TRUE(game.object("PauseLevelView")) << "the level doesn't flash up before the dark";
   ASSERT_TRUE(game.runUntil([this] { return fibers.IsDone(); }, 1200));
   EXPECT_THAT(events, ElementsAre("levelAbandoned", "powerPiecesActivated", "invalidBoardInput"));
   EXPECT_EQ(get<IMainProgressionModel>().Progress(), 2);

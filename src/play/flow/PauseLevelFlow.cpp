@@ -3,7 +3,7 @@
 #include "foundation/composition/Producer.h"
 #include "play/flow/PauseLevel.h"
 #include "ui/screens/ViewButton.h"
-#include "ui/views/ViewStack.h"
+#include "ui/views/ViewPresentation.h"
 
 // The pause menu of the main levels.
 namespace Dunmere::PauseLevel {
@@ -12,6 +12,7 @@ using DunmereGameBoard::PlayLevel::IPauseFlow;
 using DunmereGameBoard::PlayLevel::IPauseFlowFactory;
 using DunmereGameBoard::PlayLevel::PauseFlowResult;
 using QuellarModules::ViewFramework::IView;
+using QuellarModules::ViewFramework::IViewPresentation;
 using QuellarModules::ViewFramework::IViewStack;
 
 class PauseLevelView final : public engine::Component, public IView {
@@ -37,9 +38,12 @@ class AssetModel final {
 
 class PauseLevelFlow final : public IPauseFlow {
  public:
-  PauseLevelFlow(const AssetModel& assets, IViewStack& viewStack,
+  PauseLevelFlow(const AssetModel& assets, IViewStack& viewStack, IViewPresentation& presentation,
                  const IFirstTimePlayingProvider& firstTimePlaying)
-      : assets_(assets), viewStack_(viewStack), firstTimePlaying_(firstTimePlaying) {}
+      : assets_(assets),
+        viewStack_(viewStack),
+        presentation_(presentation),
+        firstTimePlaying_(firstTimePlaying) {}
   Step Run(EnumeratorResult<PauseFlowResult> result) override {
     engine::Ref<PauseLevelView> view(assets_.CreatePauseLevelView());
     if (firstTimePlaying_.IsFirstTimePlaying()) view->HideQuitButton();
@@ -53,6 +57,10 @@ class PauseLevelFlow final : public IPauseFlow {
     co_yield viewStack_.PushView(view.get(), true);
     while (view && !closed) co_yield nullptr;
     if (!view) co_return;
+    if (result.value() == PauseFlowResult::ExitLevel) {
+      presentation_.CloseAndDestroyView(view.get(), true);  // the screen falls dark while it goes
+      co_return;
+    }
     co_yield viewStack_.PopView(view.get(), true);
     engine::destroy(view->object());
   }
@@ -60,27 +68,31 @@ class PauseLevelFlow final : public IPauseFlow {
  private:
   const AssetModel& assets_;
   IViewStack& viewStack_;
+  IViewPresentation& presentation_;
   const IFirstTimePlayingProvider& firstTimePlaying_;
 };
 
 class PauseLevelFlowFactory final : public IPauseFlowFactory {
  public:
-  PauseLevelFlowFactory(IViewStack& viewStack, const IFirstTimePlayingProvider& firstTimePlaying)
-      : viewStack_(viewStack), firstTimePlaying_(firstTimePlaying) {}
+  PauseLevelFlowFactory(IViewStack& viewStack, IViewPresentation& presentation,
+                        const IFirstTimePlayingProvider& firstTimePlaying)
+      : viewStack_(viewStack), presentation_(presentation), firstTimePlaying_(firstTimePlaying) {}
   std::unique_ptr<IPauseFlow> Create() override {
-    return std::make_unique<PauseLevelFlow>(assets_, viewStack_, firstTimePlaying_);
+    return std::make_unique<PauseLevelFlow>(assets_, viewStack_, presentation_, firstTimePlaying_);
   }
 
  private:
   AssetModel assets_;
   IViewStack& viewStack_;
+  IViewPresentation& presentation_;
   const IFirstTimePlayingProvider& firstTimePlaying_;
 };
 
 struct PauseSystem {
   std::unique_ptr<IPauseFlowFactory> pauseFlowFactory;
-  static PauseSystem Build(IViewStack* viewStack, IFirstTimePlayingProvider* firstTimePlaying) {
-    return {std::make_unique<PauseLevelFlowFactory>(*viewStack, *firstTimePlaying)};
+  static PauseSystem Build(IViewStack* viewStack, IViewPresentation* presentation,
+                           IFirstTimePlayingProvider* firstTimePlaying) {
+    return {std::make_unique<PauseLevelFlowFactory>(*viewStack, *presentation, *firstTimePlaying)};
   }
 };
 BUILDER(PauseSystem)
