@@ -20,7 +20,7 @@ class ArrivalCounter final : public Component {
   float seconds = 0.8f;
 
  private:
-  std::int32_t from_ = -1, to_ = -1;  // -1: nothing was shown yet
+  std::int32_t from_ = 0, to_ = 0;  // the same: nothing counts
   float time_ = 0;
   std::string shown_;
 };
