@@ -14,9 +14,9 @@
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/lives/LivesViews.h"
 #include "meta/economy/rewards/TransactionEffects.h"
-#include "play/mainlevels/MainProgressionModel.h"
+#include "meta/economy/shop/Purchasing.h"
+#include "player/progress/MainProgressionModel.h"
 #include "service/LocalStore.h"
-#include "store/shop/Purchasing.h"
 #include "support/HomeScreen.h"
 #include "support/LogCatcher.h"
 

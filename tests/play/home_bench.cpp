@@ -4,10 +4,10 @@
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
-#include "play/mainlevels/MainProgression.h"
+#include "play/home/MainScreen.h"
+#include "player/progress/MainProgression.h"
 #include "support/Folder.h"
 #include "support/Game.h"
-#include "ui/screens/MainScreen.h"
 
 namespace {
 

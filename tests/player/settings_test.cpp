@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "meta/economy/inventory/InventoryState.h"
-#include "play/mainlevels/MainProgressionModel.h"
+#include "player/progress/MainProgressionModel.h"
 #include "support/Game.h"
 #include "support/PlayerStubs.h"
 

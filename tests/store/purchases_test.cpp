@@ -10,10 +10,10 @@
 #include "foundation/configuration/Configuration.h"
 #include "foundation/json/MiniJSON.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "meta/economy/shop/PendingPurchases.h"
 #include "service/LocalStore.h"
 #include "store/iap/DevelopmentStore.h"
 #include "store/iap/Store.h"
-#include "store/shop/PendingPurchases.h"
 #include "support/HomeScreen.h"
 
 namespace {

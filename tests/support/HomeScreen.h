@@ -8,7 +8,7 @@
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 #include "support/Folder.h"
 #include "support/LevelScreen.h"
 #include "ui/tutorials/TutorialRegistries.h"

@@ -4,8 +4,8 @@
 #include "board/rules/Goals.h"
 #include "board/tutorials/Tutorials.h"
 #include "engine/scene/Scene.h"
+#include "meta/economy/shop/PendingPurchases.h"
 #include "play/tutorials/DynamicTutorials.h"
-#include "store/shop/PendingPurchases.h"
 
 namespace levelscreen {
 

@@ -1,7 +1,7 @@
 #include "cloud/client/TargetingParameters.h"
 
 #include "engine/core/Errors.h"
-#include "ui/localization/LanguageDetector.h"
+#include "foundation/language/LanguageDetector.h"
 
 namespace QuellarModules::QuellarCloud::TargetingParameters {
 

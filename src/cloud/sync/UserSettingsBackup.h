@@ -12,8 +12,8 @@
 #include "foundation/configuration/Configuration.h"
 #include "foundation/fibers/Fiber.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "foundation/prefs/UserSettings.h"
 #include "foundation/runtime/Platform.h"
-#include "player/settings/UserSettings.h"
 
 // A small client for forms, one request at a time.
 namespace Quellar::WebClient {

@@ -27,13 +27,3 @@ QuellarAnalyticsSystem QuellarAnalyticsSystemBuilder::Build(
 }
 
 }  // namespace QuellarModules::Analytics
-
-namespace Dunmere::Analytics {
-
-BUILDER(ClientAnalyticsSystem)
-
-ClientAnalyticsSystem ClientAnalyticsSystem::Build(IMainProgressionModel* progression) {
-  return {std::make_unique<AnalyticsDataProvider>(*progression)};
-}
-
-}  // namespace Dunmere::Analytics

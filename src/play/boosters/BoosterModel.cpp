@@ -7,7 +7,7 @@
 #include "meta/economy/inventory/Inventory.h"
 #include "play/boosters/BoosterOverlay.h"
 #include "play/boosters/FreeBoosters.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 #include "ui/views/ViewPresentation.h"
 
 namespace PlayFlow {

@@ -5,7 +5,7 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "meta/economy/inventory/Inventory.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 #include "ui/localization/L.h"
 #include "ui/screens/MainView.h"
 #include "ui/views/ViewPresentation.h"

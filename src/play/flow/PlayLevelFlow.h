@@ -3,9 +3,9 @@
 #include "foundation/composition/Producer.h"
 #include "play/boosters/Boosters.h"
 #include "play/flow/PauseLevel.h"
-#include "play/mainlevels/MainProgression.h"
 #include "play/stages/VisualLevelAttempt.h"
 #include "play/tutorials/TutorialVisuals.h"
+#include "player/progress/MainProgression.h"
 #include "ui/views/ViewStack.h"
 
 // One attempt at a level on screen, from the view that comes in to the result.

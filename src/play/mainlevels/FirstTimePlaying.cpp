@@ -1,6 +1,6 @@
 #include "foundation/boot/GameStart.h"
 #include "foundation/composition/Producer.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 
 namespace QuellarModules::GameCore::MainProgression {
 

@@ -5,8 +5,8 @@
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
-#include "play/mainlevels/MainProgression.h"
-#include "play/sessions/LevelAbstractions.h"
+#include "player/progress/LevelAbstractions.h"
+#include "player/progress/MainProgression.h"
 
 namespace Dunmere::FirstTimeUserExperienceAnalytics {
 

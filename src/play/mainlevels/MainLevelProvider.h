@@ -2,7 +2,7 @@
 
 #include "board/levels/LevelDatabase.h"
 #include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 
 namespace Dunmere::MainLevels {
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
-#include "play/mainlevels/UnpaidLevel.h"
 #include "play/stages/Aftermath.h"
+#include "player/progress/MainProgression.h"
+#include "player/progress/UnpaidLevel.h"
 
 // The coins that a won main level pays.
 namespace Dunmere::MainLevels {

@@ -3,8 +3,8 @@
 #include "diagnostics/analytics/Analytics.h"
 #include "diagnostics/analytics/ExternalAnalytics.h"
 #include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
 #include "play/sessions/LevelSessions.h"
+#include "player/progress/MainProgression.h"
 
 // What is told of every attempt at a level.
 namespace Dunmere::MainLevelsAnalytics {

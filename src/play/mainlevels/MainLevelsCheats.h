@@ -1,7 +1,7 @@
 #pragma once
 
 #include "meta/economy/chests/Chests.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 
 namespace Dunmere::MainLevelCheats {
 

@@ -5,10 +5,10 @@
 #include "board/factory/StageTypes.h"
 #include "engine/core/Event.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "foundation/prefs/UserSettings.h"
 #include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
 #include "play/mainlevels/PlayButton.h"
-#include "player/settings/UserSettings.h"
+#include "player/progress/MainProgression.h"
 
 namespace Dunmere {
 

@@ -2,8 +2,8 @@
 
 #include "boardview/goals/VisualGoalsPrefabDatabase.h"
 #include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
 #include "play/stages/Interface.h"
+#include "player/progress/MainProgression.h"
 
 // Small parts of any view that tell of the present main level, and what feeds them.
 namespace Dunmere::MainLevels {

@@ -5,7 +5,7 @@
 
 #include "engine/core/Environment.h"
 #include "foundation/fibers/Step.h"
-#include "play/sessions/LevelAbstractions.h"
+#include "player/progress/LevelAbstractions.h"
 
 namespace engine {
 class Place;

@@ -2,9 +2,10 @@
 
 #include "engine/canvas/Text.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
-#include "play/mainlevels/MainLevels.h"
-#include "play/mainlevels/MainProgression.h"
 #include "player/profiles/ProfileViews.h"
+#include "player/progress/CurrentLevel.h"
+#include "player/progress/LevelAbstractions.h"
+#include "player/progress/MainProgression.h"
 #include "ui/views/CanvasViews.h"
 
 // Who meets in a duel: the player, and an opponent made up by the game. Whoever gets far enough is asked for

@@ -3,8 +3,8 @@
 #include "bundles/BackgroundTasks.h"
 #include "cloud/sync/CloudSynchronizer.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
-#include "meta/world/tasks/TaskEvents.h"
-#include "play/sessions/LevelAbstractions.h"
+#include "player/progress/LevelAbstractions.h"
+#include "player/progress/TaskEvents.h"
 #include "player/settings/DeviceSynchronization.h"
 
 namespace Dunmere {

@@ -4,7 +4,7 @@
 #include "engine/storage/Codecs.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/device/SystemInfo.h"
-#include "ui/localization/LanguageDetector.h"
+#include "foundation/language/LanguageDetector.h"
 
 namespace QuellarModules::DeviceSynchronization {
 

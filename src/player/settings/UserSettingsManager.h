@@ -6,7 +6,7 @@
 #include "cloud/api/Users.h"
 #include "cloud/sync/CloudUser.h"
 #include "engine/types/Types.h"
-#include "player/settings/UserSettings.h"
+#include "foundation/prefs/UserSettings.h"
 
 // The cloud's side of the document.
 namespace QuellarModules::UserSettings {

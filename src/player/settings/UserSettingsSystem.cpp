@@ -3,8 +3,6 @@
 #include "cloud/api/RequestFactory.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/device/SystemInfo.h"
-#include "meta/economy/inventory/InventoryState.h"
-#include "meta/economy/lives/LivesConfig.h"
 
 namespace QuellarModules::UserSettings {
 
@@ -60,21 +58,3 @@ UserSettingsSystem UserSettingsSystemBuilder::Build(UserSettingsNeeds needs) {
 }
 
 }  // namespace QuellarModules::UserSettings
-
-namespace Dunmere::Providers {
-
-BUILDER(UserSettingsInitializationSystem)
-
-UserSettingsInitializationSystem UserSettingsInitializationSystem::Build(
-    QuellarModules::Configuration::IConfigurationGetterFactory* configuration) {
-  auto data = std::make_unique<QuellarModules::UserSettings::UserSettingsInitializationData>();
-  auto lives = configuration->GetConfiguration<QuellarModules::Lives::LivesConfig>();
-  data->defaultSettingsHandler = [lives](IUserSettings& settings) {
-    auto& inventory = *settings.GetSettings<QuellarModules::Inventory::PersistableState>();
-    inventory.Set(InventoryItem::Life, lives.Get()->NotLoggedInMaxlives);
-    inventory.Set(InventoryItem::Coin, 2000);
-  };
-  return {std::move(data)};
-}
-
-}  // namespace Dunmere::Providers

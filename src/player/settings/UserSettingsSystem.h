@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/configuration/Configuration.h"
 #include "player/settings/CloudSettings.h"
 
 namespace QuellarModules::UserSettings {
@@ -29,14 +28,3 @@ struct UserSettingsSystemBuilder {
 };
 
 }  // namespace QuellarModules::UserSettings
-
-namespace Dunmere::Providers {
-
-// What a new player starts with.
-struct UserSettingsInitializationSystem {
-  std::unique_ptr<QuellarModules::UserSettings::UserSettingsInitializationData> initializationData;
-  static UserSettingsInitializationSystem Build(
-      QuellarModules::Configuration::IConfigurationGetterFactory* configuration);
-};
-
-}  // namespace Dunmere::Providers

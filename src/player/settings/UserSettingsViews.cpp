@@ -6,7 +6,7 @@
 #include "foundation/composition/Producer.h"
 #include "foundation/device/SystemInfo.h"
 #include "foundation/json/ForgivingJson.h"
-#include "play/mainlevels/MainProgressionModel.h"
+#include "player/progress/MainProgressionModel.h"
 #include "ui/localization/L.h"
 
 namespace Dunmere::UserSettings {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "player/settings/UserSettings.h"
+#include "foundation/prefs/UserSettings.h"
 #include "store/iap/StoreSpecifics.h"
 
 namespace QuellarModules::InAppPurchase {

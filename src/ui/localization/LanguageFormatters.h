@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "ui/localization/LanguageCode.h"
+#include "foundation/language/LanguageCode.h"
 
 namespace QuellarModules::Localization {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/language/LanguageDetector.h"
 #include "foundation/logging/Logger.h"
-#include "ui/localization/LanguageDetector.h"
 #include "ui/localization/LanguageFormatters.h"
 #include "ui/localization/StringFormatter.h"
 #include "ui/localization/TranslationStore.h"

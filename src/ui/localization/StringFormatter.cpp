@@ -8,7 +8,7 @@
 
 #include "engine/core/Environment.h"
 #include "engine/storage/Codecs.h"
-#include "ui/localization/LanguageCode.h"
+#include "foundation/language/LanguageCode.h"
 
 namespace QuellarModules::Localization {
 namespace {

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "ui/localization/LanguageCode.h"
+#include "foundation/language/LanguageCode.h"
 
 namespace QuellarModules::Localization {
 

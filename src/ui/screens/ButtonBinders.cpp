@@ -1,6 +1,5 @@
 #include "ui/screens/ButtonBinders.h"
 
-#include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/canvas/Button.h"
 #include "engine/core/App.h"
 #include "foundation/composition/Producer.h"
@@ -49,29 +48,3 @@ CanvasViewButtonBinderSystem CanvasViewButtonBinderSystem::Build() {
 }
 
 }  // namespace Dunmere::Buttons
-
-namespace Dunmere::ButtonAnalytics {
-
-TYPE(ButtonClickedEvent, QuellarAnalytics::EventAttribute("buttonClicked", false),
-     QuellarAnalytics::EventDescriptionAttribute{"Sent every time a button is clicked"},
-     QuellarAnalytics::EventPropertyDescriptionAttribute{"ButtonId", "The id of the button that was clicked"})
-SERVICE(ButtonAnalyticsSystem, Buttons::ICanvasViewButtonEvents, IAnalytics, IMainProgressionModel)
-
-std::string ButtonIdProvider::GetId(const engine::Button& button) {
-  std::string id;
-  for (const engine::Place* at = button.place(); at; at = at->parent())
-    id = id.empty() ? at->object()->name() : at->object()->name() + "/" + id;
-  return id;
-}
-
-void ButtonEventsLogger::StartListening() {
-  if (mainProgressionModel_.Progress() > 20) return;
-  clicked_ = buttonEvents_.ButtonClicked.add(
-      [this](engine::Button& button) { ButtonEventsOnButtonClicked(button); });
-}
-
-void ButtonEventsLogger::ButtonEventsOnButtonClicked(const engine::Button& button) {
-  analytics_.LogEvent(ButtonClickedEvent{buttonIdProvider_->GetId(button)});
-}
-
-}  // namespace Dunmere::ButtonAnalytics

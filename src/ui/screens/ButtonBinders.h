@@ -4,9 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "diagnostics/analytics/Analytics.h"
 #include "engine/core/Event.h"
-#include "play/mainlevels/MainProgression.h"
 
 namespace engine {
 class Button;
@@ -63,53 +61,3 @@ struct CanvasViewButtonBinderSystem {
 };
 
 }  // namespace Dunmere::Buttons
-
-namespace Dunmere::ButtonAnalytics {
-
-struct ButtonClickedEvent {
-  QuellarAnalytics::RequiredParam<std::string> ButtonId;
-  void fields(Fields& f) { f("ButtonId", ButtonId); }
-};
-class IButtonIdProvider {
- public:
-  virtual ~IButtonIdProvider() = default;
-  virtual std::string GetId(const engine::Button& button) = 0;
-};
-class ButtonIdProvider final : public IButtonIdProvider {
- public:
-  std::string GetId(const engine::Button& button) override;  // names from the root: "Root/View/Panel/Play"
-};
-
-// Tells of each click during a player's first levels.
-class ButtonEventsLogger final {
- public:
-  ButtonEventsLogger(IAnalytics& analytics, Buttons::ICanvasViewButtonEvents& buttonEvents,
-                     std::unique_ptr<IButtonIdProvider> buttonIdProvider,
-                     const IMainProgressionModel& mainProgressionModel)
-      : analytics_(analytics),
-        buttonEvents_(buttonEvents),
-        buttonIdProvider_(std::move(buttonIdProvider)),
-        mainProgressionModel_(mainProgressionModel) {}
-  void StartListening();
-
- private:
-  void ButtonEventsOnButtonClicked(const engine::Button& button);
-  IAnalytics& analytics_;
-  Buttons::ICanvasViewButtonEvents& buttonEvents_;
-  std::unique_ptr<IButtonIdProvider> buttonIdProvider_;
-  const IMainProgressionModel& mainProgressionModel_;
-  engine::ScopedToken clicked_;
-};
-class ButtonAnalyticsSystem final {
- public:
-  ButtonAnalyticsSystem(Buttons::ICanvasViewButtonEvents* buttonEvents, IAnalytics* analytics,
-                        IMainProgressionModel* mainProgressionModel)
-      : logger_(*analytics, *buttonEvents, std::make_unique<ButtonIdProvider>(), *mainProgressionModel) {
-    logger_.StartListening();
-  }
-
- private:
-  ButtonEventsLogger logger_;
-};
-
-}  // namespace Dunmere::ButtonAnalytics

@@ -5,7 +5,7 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/text/Texts.h"
-#include "ui/screens/MainScreen.h"
+#include "ui/screens/TabArea.h"
 
 namespace Dunmere::ViewTutorials {
 

@@ -3,7 +3,7 @@
 #include "engine/resources/Asset.h"
 #include "engine/types/Types.h"
 #include "foundation/configuration/Configuration.h"
-#include "player/settings/UserSettings.h"
+#include "foundation/prefs/UserSettings.h"
 
 // Lessons on the game's screens, as they are authored, and what is kept of them.
 namespace QuellarModules::ViewTutorials {

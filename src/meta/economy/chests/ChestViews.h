@@ -8,7 +8,7 @@
 #include "foundation/fibers/Fiber.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "meta/economy/chests/Chests.h"
-#include "play/mainlevels/MainLevels.h"
+#include "meta/economy/rewards/LevelRewards.h"
 #include "ui/widgets/WidgetProgressBar.h"
 
 // The chest on screen, and the track of levels that leads to it.

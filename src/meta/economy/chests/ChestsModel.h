@@ -5,7 +5,7 @@
 
 #include "foundation/configuration/Configuration.h"
 #include "meta/economy/chests/Chests.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 
 namespace Dunmere::Chests {
 

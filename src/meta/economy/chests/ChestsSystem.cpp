@@ -3,10 +3,10 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/FiberHelper.h"
+#include "foundation/prefs/UserSettings.h"
 #include "meta/economy/chests/ChestViews.h"
 #include "meta/economy/chests/ChestsModel.h"
-#include "play/mainlevels/UnpaidLevel.h"
-#include "player/settings/UserSettings.h"
+#include "player/progress/UnpaidLevel.h"
 #include "ui/views/CanvasViews.h"
 
 namespace Dunmere::Chests {

@@ -2,7 +2,9 @@
 
 #include "diagnostics/analytics/EventDefinitions.h"
 #include "engine/types/Types.h"
+#include "foundation/composition/Producer.h"
 #include "meta/economy/inventory/InventoryState.h"
+#include "player/progress/MainProgression.h"
 
 namespace QuellarModules::Inventory {
 
@@ -70,3 +72,29 @@ void AnalyticsReporter::HandleInventoryMergedFromCloud(std::int32_t totalAmount,
 }
 
 }  // namespace QuellarModules::Inventory
+
+namespace Dunmere::Analytics {
+
+// Who plays, for the events of the inventory.
+class AnalyticsDataProvider final : public QuellarModules::Inventory::IAnalyticsDataProvider {
+ public:
+  explicit AnalyticsDataProvider(const IMainProgressionModel& progression) : progression_(progression) {}
+  QuellarModules::Inventory::AnalyticsUserData GetUserData() const override {
+    return {"Game", "Game", 0, progression_.Progress(), {}, {}};
+  }
+
+ private:
+  const IMainProgressionModel& progression_;
+};
+struct ClientAnalyticsSystem {
+  std::unique_ptr<QuellarModules::Inventory::IAnalyticsDataProvider> analyticsDataProvider;
+  static ClientAnalyticsSystem Build(IMainProgressionModel* progression);
+};
+
+BUILDER(ClientAnalyticsSystem)
+
+ClientAnalyticsSystem ClientAnalyticsSystem::Build(IMainProgressionModel* progression) {
+  return {std::make_unique<AnalyticsDataProvider>(*progression)};
+}
+
+}  // namespace Dunmere::Analytics

@@ -2,8 +2,8 @@
 
 #include <map>
 
+#include "foundation/prefs/UserSettings.h"
 #include "meta/economy/inventory/Inventory.h"
-#include "player/settings/UserSettings.h"
 
 namespace QuellarModules::Inventory {
 

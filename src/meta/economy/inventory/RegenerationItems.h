@@ -6,8 +6,8 @@
 #include "diagnostics/timers/TimeTracker.h"
 #include "engine/core/Errors.h"
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
+#include "foundation/prefs/UserSettings.h"
 #include "meta/economy/inventory/Inventory.h"
-#include "player/settings/UserSettings.h"
 
 // Items that come back by themselves: a timer runs while the player has fewer than the maximum.
 namespace QuellarModules::Inventory {

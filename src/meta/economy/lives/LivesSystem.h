@@ -5,9 +5,9 @@
 #include "foundation/lifecycle/ApplicationLifeCycle.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"
+#include "meta/economy/shop/Purchasing.h"
 #include "meta/economy/shop/ShopCatalog.h"
 #include "player/account/Account.h"
-#include "store/shop/Purchasing.h"
 
 namespace QuellarModules::Lives {
 

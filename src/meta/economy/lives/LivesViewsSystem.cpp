@@ -9,8 +9,8 @@
 #include "meta/economy/inventory/Inventory.h"
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/lives/LivesViews.h"
+#include "meta/economy/shop/Purchasing.h"
 #include "meta/economy/shop/ShopCatalog.h"
-#include "store/shop/Purchasing.h"
 #include "ui/views/ViewPresentation.h"
 
 namespace QuellarModules::Lives {

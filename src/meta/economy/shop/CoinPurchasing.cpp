@@ -3,8 +3,8 @@
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/Fiber.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "meta/economy/shop/Purchasing.h"
 #include "meta/economy/shop/Shop.h"
-#include "store/shop/Purchasing.h"
 
 // Buying with coins. Whoever has too few is led to the shop first; the purchase then goes on by itself.
 namespace QuellarModules::CoinPurchasing {

@@ -2,7 +2,7 @@
 
 #include "foundation/composition/Producer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
-#include "store/shop/Purchasing.h"
+#include "meta/economy/shop/Purchasing.h"
 
 TYPE(PurchasePriceWidget, engine::attributes::needs<LifecycleBroadcaster>())
 

@@ -2,7 +2,7 @@
 
 #include "engine/canvas/Text.h"
 #include "engine/scene/Object.h"
-#include "store/shop/Purchase.h"
+#include "meta/economy/shop/Purchase.h"
 
 // A text that always shows what its purchase costs.
 class IPurchasePriceWidget {

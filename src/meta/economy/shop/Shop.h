@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/flows/FlowStack.h"
-#include "store/shop/Purchase.h"
+#include "meta/economy/shop/Purchase.h"
 #include "ui/views/ViewStack.h"
 
 namespace QuellarModules::CoinPurchasing {

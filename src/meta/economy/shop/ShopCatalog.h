@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/assets/MetaData.h"
-#include "store/shop/Purchase.h"
+#include "meta/economy/shop/Purchase.h"
 
 // What the game sells outside the shop: each item by a fixed name, its content and price from the
 // configuration.

@@ -7,9 +7,9 @@
 #include "foundation/fibers/FiberCtrl.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
+#include "meta/economy/shop/Purchasing.h"
 #include "meta/economy/shop/Shop.h"
 #include "store/iap/Store.h"
-#include "store/shop/Purchasing.h"
 #include "ui/views/ShownView.h"
 
 namespace QuellarModules::Shop {

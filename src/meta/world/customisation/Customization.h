@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/scene/Object.h"
-#include "player/settings/UserSettings.h"
+#include "foundation/prefs/UserSettings.h"
 
 // Things of the world that change their looks: which look each has now, and who shows it.
 namespace QuellarModules::RemodraCore {

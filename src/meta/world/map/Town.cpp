@@ -14,7 +14,7 @@
 #include "meta/world/map/Map.h"
 #include "meta/world/map/Props.h"
 #include "meta/world/tasks/TaskViews.h"
-#include "play/mainlevels/MainLevels.h"
+#include "player/progress/CurrentLevel.h"
 #include "ui/animations/ElementAnimation.h"
 #include "ui/localization/L.h"
 #include "ui/screens/BasicDialogView.h"

@@ -8,8 +8,8 @@
 #include "engine/math/Math.h"
 #include "engine/resources/Resources.h"
 #include "engine/types/Types.h"
-#include "meta/world/tasks/TaskEvents.h"
-#include "player/settings/UserSettings.h"
+#include "foundation/prefs/UserSettings.h"
+#include "player/progress/TaskEvents.h"
 
 // The tasks of a story: each becomes open once those before it are done.
 namespace QuellarModules::TaskSystem {

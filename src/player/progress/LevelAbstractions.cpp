@@ -1,4 +1,4 @@
-#include "play/sessions/LevelAbstractions.h"
+#include "player/progress/LevelAbstractions.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "ui/localization/LanguageCode.h"
+#include "foundation/language/LanguageCode.h"
 
 #include <algorithm>
 #include <array>

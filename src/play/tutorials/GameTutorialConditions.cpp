@@ -2,7 +2,7 @@
 #include "meta/economy/chests/Chests.h"
 #include "meta/world/tasks/Tasks.h"
 #include "play/boosters/FreeBoosters.h"
-#include "play/mainlevels/MainProgression.h"
+#include "player/progress/MainProgression.h"
 #include "ui/tutorials/ViewTutorials.h"
 
 // What the game itself says about its lessons on screens.

@@ -1,4 +1,4 @@
-#include "play/mainlevels/MainProgressionModel.h"
+#include "player/progress/MainProgressionModel.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "store/shop/Purchasing.h"
+#include "meta/economy/shop/Purchasing.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>

@@ -1,12 +1,12 @@
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/configuration/Configuration.h"
+#include "meta/economy/shop/IAPPurchase.h"
+#include "meta/economy/shop/PendingPurchases.h"
+#include "meta/economy/shop/Purchasing.h"
 #include "meta/economy/shop/Shop.h"
 #include "store/iap/DeferredPurchases.h"
 #include "store/iap/PurchaseFlow.h"
-#include "store/shop/IAPPurchase.h"
-#include "store/shop/PendingPurchases.h"
-#include "store/shop/Purchasing.h"
 
 namespace QuellarModules::IAPPurchasing {
 

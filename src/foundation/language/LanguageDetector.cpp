@@ -1,4 +1,4 @@
-#include "ui/localization/LanguageDetector.h"
+#include "foundation/language/LanguageDetector.h"
 
 #include <fmt/format.h>
 

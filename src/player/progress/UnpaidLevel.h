@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/prefs/LocalStorage.h"
-#include "play/mainlevels/MainLevels.h"
+#include "player/progress/CurrentLevel.h"
 
 namespace Dunmere::MainLevels {
 

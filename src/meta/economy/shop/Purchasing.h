@@ -5,7 +5,7 @@
 
 #include "diagnostics/analytics/Analytics.h"
 #include "foundation/fibers/Step.h"
-#include "store/shop/Purchase.h"
+#include "meta/economy/shop/Purchase.h"
 
 // The one door through which the game sells anything. Each way of paying is a class of purchases with a
 // handler that takes the payment; the goods are handed out here.

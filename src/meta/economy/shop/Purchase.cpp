@@ -1,4 +1,4 @@
-#include "store/shop/Purchase.h"
+#include "meta/economy/shop/Purchase.h"
 
 namespace QuellarModules::Purchasing {
 

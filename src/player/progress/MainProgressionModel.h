@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/types/Fields.h"
-#include "play/mainlevels/MainProgression.h"
-#include "player/settings/UserSettings.h"
+#include "foundation/prefs/UserSettings.h"
+#include "player/progress/MainProgression.h"
 
 namespace QuellarModules::GameCore::MainProgression {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "store/shop/Purchase.h"
+#include "meta/economy/shop/Purchase.h"
 
 namespace QuellarModules::IAPPurchasing {
 

@@ -1,4 +1,4 @@
-#include "store/shop/PendingPurchases.h"
+#include "meta/economy/shop/PendingPurchases.h"
 
 #include <algorithm>
 

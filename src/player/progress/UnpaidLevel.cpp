@@ -1,4 +1,4 @@
-#include "play/mainlevels/UnpaidLevel.h"
+#include "player/progress/UnpaidLevel.h"
 
 #include "foundation/composition/Producer.h"
 
