@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <map>
 #include <regex>
+#include <sstream>
 
 #include "engine/resources/Resources.h"
 
@@ -15,8 +16,8 @@ std::vector<std::smatch> all(const std::string& text, const std::regex& pattern)
   return {std::sregex_iterator(text.begin(), text.end(), pattern), {}};
 }
 
-// The rooms and the folders of the board in the order of docs/architecture.md: a table with two columns lists rooms, one
-// with four the folders of two of them.
+// The rooms and the folders of the board in the order of docs/architecture.md: a table with two columns lists
+// rooms, one with four the folders of two of them.
 std::map<std::string, std::ptrdiff_t> orderOfTheHouse() {
   std::map<std::string, std::ptrdiff_t> order;
   const std::string page = engine::resources::readFile("docs/architecture.md");
@@ -32,22 +33,23 @@ std::map<std::string, std::ptrdiff_t> orderOfTheHouse() {
 
 TEST(House, ARoomIncludesOnlyThoseAboveIt) {
   const auto order = orderOfTheHouse();
-  const std::regex include("#include \"((\\w+)/(\\w+)[^\"]*)\"");
+  // "board/rules" of "board/rules/Gravity.h", and "board" of both.
+  auto folder = [](const std::string& file) { return file.substr(0, file.find('/', file.find('/') + 1)); };
+  auto room = [](const std::string& file) { return file.substr(0, file.find('/')); };
   int seen = 0;
   for (const auto& entry : fs::recursive_directory_iterator("src")) {
     const std::string file = fs::relative(entry.path(), "src").generic_string();
-    const auto parts = all(file, std::regex("^(\\w+)/(\\w+)"));
-    if (!entry.is_regular_file() || parts.empty()) continue;  // main.cpp stands below all rooms
-    const std::string room = parts[0][1], folder = parts[0][0];
-    ASSERT_TRUE(order.contains(room)) << file << ": docs/architecture.md doesn't know this room";
-    const std::string text = engine::resources::readFile(entry.path().string());
-    for (const std::smatch& line : all(text, include)) {
-      const std::string other = line[2], within = other + "/" + line.str(3);
-      if (!order.contains(other)) continue;  // a library's
+    if (!entry.is_regular_file() || file.find('/') == file.npos) continue;  // main.cpp stands below all rooms
+    ASSERT_TRUE(order.contains(room(file))) << file << ": docs/architecture.md doesn't know this room";
+    std::istringstream text(engine::resources::readFile(entry.path().string()));
+    for (std::string line; std::getline(text, line);) {
+      if (!line.starts_with("#include \"")) continue;
+      const std::string other = line.substr(10, line.find('"', 10) - 10);
+      if (!order.contains(room(other))) continue;  // a library's
       ++seen;
-      EXPECT_LE(order.at(other), order.at(room)) << file << " includes " << line[1];
-      if (other == room && order.contains(folder) && order.contains(within))
-        EXPECT_LE(order.at(within), order.at(folder)) << file << " includes " << line[1];
+      EXPECT_LE(order.at(room(other)), order.at(room(file))) << file << " includes " << other;
+      if (room(other) == room(file) && order.contains(folder(file)) && order.contains(folder(other)))
+        EXPECT_LE(order.at(folder(other)), order.at(folder(file))) << file << " includes " << other;
     }
   }
   EXPECT_GT(seen, 1000);
