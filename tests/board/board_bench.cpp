@@ -104,7 +104,7 @@ std::shared_ptr<const LevelData> BattleDocument(std::string_view pair) {
 
 void QuietBattleTick(benchmark::State& state) {
   Quiet(engine::environment());
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   Stage stage(BattleDocument("GY"));
   for (int i = 0; i < 600; ++i) stage.Tick();
   std::int64_t before = allocations;
@@ -124,7 +124,7 @@ double ProcessorTime() {
 // Magic with magic: every piece of the board fires.
 void WholeBoardFires(benchmark::State& state) {
   Quiet(engine::environment());
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   const auto document = BattleDocument("mm");
   double worst = 0;
   std::size_t bullets = 0;

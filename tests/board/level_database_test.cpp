@@ -53,7 +53,7 @@ TEST(LevelDatabase, LoadsTheLevelsThatCameWithTheGame) {
   folder.write(bundle + "B.level.json", R"({"s":3})");
   EXPECT_EQ(locator.GetLevelDatabase().LoadLevelAsset(0)->LevelData()->Seed, 3);
   EXPECT_EQ(document->Seed, 2);  // boards may still use it
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
 }
 
 TEST(LevelDatabase, ADownloadedReleaseAndAToolsLevelsGoFirst) {

@@ -29,7 +29,7 @@ bool Holds(const Value& whole, const Value& part) {
 }
 
 std::unique_ptr<GameBoard> Load(std::string_view json, IMovesTracker& moves) {
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   auto document = BoardEngine::ReadLevelData(json);
   if (!document) return nullptr;
   auto board = CollectGoalGameBoardFactory().CreateGameBoard(1, *document, moves);
@@ -41,7 +41,7 @@ std::unique_ptr<GameBoard> Load(std::string_view json, IMovesTracker& moves) {
 TEST(LevelDocument, EveryLevelComesBackAsItWasWritten) {
   int levels = 0;
   for (const auto& file :
-       std::filesystem::directory_iterator("assets/streaming/Levels/leveldatabase.assetbundle")) {
+       std::filesystem::directory_iterator("build/content/streaming/Levels/leveldatabase.assetbundle")) {
     if (!file.path().string().ends_with(".level.json")) continue;
     std::string text = engine::resources::readFile(file.path().string());
     auto level = BoardEngine::ReadLevelData(text);

@@ -10,11 +10,11 @@ std::string startingDocument(unsigned random) {
   const std::string name = random % 3 ? fmt::format("Level{:03}", random % 60 + 1)
                                       : fmt::format("{}001", battles[random / 3 % std::size(battles)]);
   return engine::resources::readFile(
-      fmt::format("assets/streaming/Levels/leveldatabase.assetbundle/{}.level.json", name));
+      fmt::format("build/content/streaming/Levels/leveldatabase.assetbundle/{}.level.json", name));
 }
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   engine::environment().log = [](auto, auto, auto) {};
   return 0;
 }

@@ -89,7 +89,7 @@ void playOne(Game& game, const Document& document) {
 
 // Plays them all on several threads and expects each to end without a fault.
 void playAll(std::vector<Game>& games, Document (*document)(const std::string&) = play::document) {
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   std::map<std::string, Document> documents;  // loading is for one thread
   for (const Game& game : games)
     if (auto& known = documents[game.level]; !known) known = document(game.level);

@@ -9,7 +9,7 @@ using namespace DunmereGameBoard;
 
 std::string startingDocument(unsigned random) {
   std::string level = engine::resources::readFile(fmt::format(
-      "assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
+      "build/content/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", random % 20 + 1));
   return fmt::format(
       R"({{"s":1,"fts":0.0167,"ln":"a","ts":[{{"ti":2,"ad":{{"_type_":"RecInput","sw":{{"from":{{"x":1,"y":1}},"to":{{"x":2,"y":1}}}}}}}},)"
       R"({{"ti":9,"ad":{{"_type_":"RecPiece","pc":"b","crd":{{"x":3,"y":3}}}}}},{{"ti":20,"ad":{{"_type_":"RecInput","sw":{{"from":{{"x":3,"y":3}},"to":{{"x":3,"y":3}}}}}}}}],"ld":{}}})",
@@ -17,7 +17,7 @@ std::string startingDocument(unsigned random) {
 }
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   engine::environment().log = [](auto, auto, auto) {};
   return 0;
 }

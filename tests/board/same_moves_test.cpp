@@ -121,7 +121,7 @@ TEST(SameMoves, NeitherFramesNorOutsideChanceReachTheRules) {
 
 // What lies under or over another piece can't make room for a new one.
 TEST(Shuffle, LeavesNoPieceWithoutACellAsALastResort) {
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   PieceDefinitions definitions;
   auto define = [&definitions](const char* id, BoardLayer layer, bool health) {
     auto& made = *definitions.definitions.emplace_back(std::make_shared<PieceDefinition>());

@@ -13,7 +13,7 @@ namespace {
 
 struct ScrollingBoard {
   ScrollingBoard(std::string_view drawing, const std::string& record) {
-    engine::resources::open("assets");
+    engine::resources::open("build/content");
     TextBoard::Options options;
     options.records = R"(,"ScrollingLevelFeatureData":{"_type_":"ScrollingLevelFeatureData",)" + record + "}";
     auto document = TextBoard::Document(drawing, options);

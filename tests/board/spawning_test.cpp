@@ -29,7 +29,7 @@ std::string Spawned(const std::string& spawners, const std::string& queue, const
 }  // namespace
 
 TEST(Spawning, EachKindOfSpawnerKeepsItsOrderAndItsLimits) {
-  engine::resources::open("assets");
+  engine::resources::open("build/content");
   const std::string always = R"({"st":2,"se":[{"pid":"v"}]},)", open = R"({"id":"n","pg":9,"c":1})";
   struct Case {
     std::string first, kind, entries, spawned, queue = "", goals = "";

@@ -10,7 +10,7 @@ namespace {
 const std::string& document() {
   static const std::string text = [] {
     std::string level = BoardEngine::WriteLevelData(*BoardEngine::ReadLevelData(engine::resources::readFile(
-        "assets/streaming/Levels/leveldatabase.assetbundle/Level010.level.json")));
+        "build/content/streaming/Levels/leveldatabase.assetbundle/Level010.level.json")));
     std::string all = "[";
     while (all.size() < (1u << 20)) all += level + ",";
     return all + "]";

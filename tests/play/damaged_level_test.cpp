@@ -51,7 +51,7 @@ Played play(const char* json, unsigned seed = 1) {
 
 std::string levelText(int number) {
   return engine::resources::readFile(
-      fmt::format("assets/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", number));
+      fmt::format("build/content/streaming/Levels/leveldatabase.assetbundle/Level{:03}.level.json", number));
 }
 
 std::string with(std::string text, std::string_view what, std::string_view instead) {
@@ -77,7 +77,7 @@ TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
       {with(whole, R"("m":12)", R"("m":"twelve")"), "sd.b.m: \"twelve\" is no int"},
       {with(whole, R"("sd":{)", R"("sd":{"LevelStages":{"_type_":"LevelStages","Stages":[{}]},)"),
        "sd.LevelStages.Stages[0]: the stage has no \"data\""},
-      {with(whole, R"("m":12,)", R"("m":12)"), "Damaged.level.json:2:"},
+      {with(whole, R"("m":12,)", R"("m":12)"), "Damaged.level.json:1:"},
       {whole.substr(0, whole.size() / 2), "Damaged.level.json:", false},
       {with(whole, R"("b":{)", R"("bb":{)"), "no basic record", false},
   };

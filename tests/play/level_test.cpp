@@ -65,7 +65,7 @@ class LevelOnScreen : public testing::Test {
       game.drag(from, to, 2);
   }
   static std::string levelText(const std::string& name) {
-    return engine::resources::readFile("assets/streaming/Levels/leveldatabase.assetbundle/" + name +
+    return engine::resources::readFile("build/content/streaming/Levels/leveldatabase.assetbundle/" + name +
                                        ".level.json");
   }
   // Always the move that clears most, until the level is over.

@@ -265,7 +265,7 @@ std::string nameOf(int number) {
 
 BoardEngine::LevelDatabaseFromBundle& levels() {
   // A running game has its own, and still holds what it loaded from there.
-  if (!engine::App::current().started()) engine::resources::open("assets");
+  if (!engine::App::current().started()) engine::resources::open("build/content");
   static BoardEngine::RuntimeLevelDatabaseLocator locator{BoardEngine::LevelBundleLoader(nullptr)};
   return static_cast<BoardEngine::LevelDatabaseFromBundle&>(locator.GetLevelDatabase());
 }

@@ -68,7 +68,7 @@ std::shared_ptr<BoardEngine::LevelData> TextBoard::Document(std::string_view dra
 
 TextBoard::TextBoard(std::string_view drawing, const Options& options) : moves(options.moves) {
   // A running game has its own.
-  if (!engine::App::current().started()) engine::resources::open("assets");
+  if (!engine::App::current().started()) engine::resources::open("build/content");
   auto document = Document(drawing, options);
   CollectGoalGameBoardFactory ordinary;
   board = (options.factory ? *options.factory : ordinary).CreateGameBoard(options.seed, *document, moves);

@@ -133,6 +133,63 @@ TEST_F(Bake, TurnsBellsWithTheirBackFirst) {
   EXPECT_EQ(part("colors")[9].text(), "#FFFFFF");
 }
 
+// The game reads a list of cells and one of pieces. What the drawing can't say keeps its place in them, by
+// which the game tells mistakes.
+TEST_F(Bake, ReadsDrawnBoards) {
+  const struct {
+    std::string drawn, cells, pieces;
+  } boards[] = {
+      {R"("rows": ["#  n4", "cn ."])", R"([{"x":1,"y":1},{"x":0,"y":0},{"x":1,"y":0}])",
+       R"([{"x":1,"y":1,"id":"n","sd":[{"_type_":"ColorableState","hp":4}]},)"
+       R"({"x":0,"y":0,"id":"c"},{"x":0,"y":0,"id":"n"}])"},
+      {"\"rows\": [\r\n\"x12u2\",\r\n\" e1w0y3\"]\r\n", R"([{"x":0,"y":1},{"x":0,"y":0}])",
+       R"([{"x":0,"y":1,"id":"x","sd":[{"_type_":"HealthState","hp":12}]},)"
+       R"({"x":0,"y":1,"id":"u","sd":[{"_type_":"HitByColourState","c":2}]},)"
+       R"({"x":0,"y":0,"id":"e","sd":[{"_type_":"RbState","d":1}]},)"
+       R"({"x":0,"y":0,"id":"w","sd":[{"_type_":"CrumblingWallState","i":0}]},)"
+       R"({"x":0,"y":0,"id":"y","sd":[{"_type_":"DynamicMultiCellState","i":3}]}])"},
+      {R"("rows": ["n *n"], "cells": [{"x":1,"y":0,"trts":[7]}],
+          "pcs": [{"x":1,"y":0,"id":"n","sd":[7]}, {"x":1,"y":0,"id":"stone"}])",
+       R"([{"x":1,"y":0,"trts":[7]},{"x":0,"y":0}])",
+       R"([{"x":1,"y":0,"id":"n","sd":[7]},{"x":1,"y":0,"id":"stone"},{"x":0,"y":0,"id":"n"}])"},
+      {R"("width": 1, "height": 1, "cells": [{}], "pcs": [{"id": "v"}])", "[{}]", R"([{"id":"v"}])"}};
+  std::string stages;
+  for (const auto& board : boards)
+    stages += (stages.empty() ? "" : ", ") + ("{\"bd\": {" + board.drawn + "}}");
+  folder.write("in/streaming/x.assetbundle/A.level.json", "{\"sd\": [" + stages + "]}");
+  ASSERT_THAT(run(), HasSubstr("Baked"));
+  const engine::Value level = engine::readJson(made("streaming/x.assetbundle/A.level.json"), "");
+  for (std::size_t i = 0; i < std::size(boards); i++) {
+    const engine::Value& board = (*level["sd"].asList())[i]["bd"];
+    EXPECT_EQ(engine::writeJson(board["cells"]), boards[i].cells);
+    EXPECT_EQ(engine::writeJson(board["pcs"]), boards[i].pieces);
+    EXPECT_EQ(board["width"].number(), i == 0 || i == 2 ? 2 : 1);
+    EXPECT_EQ(board["height"].number(), i < 2 ? 2 : 1);
+  }
+}
+
+TEST_F(Bake, TellsWhereABoardIsDrawnWrong) {
+  const std::pair<std::string, std::string> mistakes[] = {
+      {R"("rows": ["n n", "n 2cn"])", R"(row 2, column 2: "2cn" is no cell)"},
+      {R"("rows": ["n-4"])", R"(row 1, column 1: "n-4" is no cell)"},
+      {R"("rows": ["n n", "n"])", "row 2: must be as long as row 1: 2 cells, not 1"},
+      {R"("rows": ["#"])", "bd: no cell is drawn"},
+      {R"("row": ["n"])", R"(bd: unknown key "row")"},
+      {R"("rows": ["n", "*"], "pcs": [{"x":0,"y":1,"id":"stone"}])",
+       R"(row 2, column 1: "*" isn't named in pcs)"},
+      {R"("rows": ["n4"], "pcs": [{"x":0,"y":0,"id":"n"}])", R"({"x":0,"y":0,"id":"n"} isn't drawn)"},
+      {R"("rows": ["n #"], "cells": [{"x":1,"y":0}])", R"({"x":1,"y":0} isn't drawn)"}};
+  for (std::size_t i = 0; i < std::size(mistakes); i++)
+    folder.write("in/streaming/x.assetbundle/" + std::to_string(i) + ".level.json",
+                 "{\"bd\": {" + mistakes[i].first + "}}");
+  folder.write("in/streaming/x.assetbundle/Late.level.json", R"({"sd": [{"bd": {"rows": ["n", "?"]}}]})");
+  const std::string said = run();
+  EXPECT_EQ(code, 1);
+  for (std::size_t i = 0; i < std::size(mistakes); i++)
+    EXPECT_THAT(said, HasSubstr("/" + std::to_string(i) + ".level.json: " + mistakes[i].second + "\n"));
+  EXPECT_THAT(said, HasSubstr(R"(/Late.level.json: sd[0]: row 2, column 1: "?" is no cell)"));
+}
+
 TEST_F(Bake, FaultsNameTheFile) {
   struct Case {
     std::string file, text, complaint;

@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "bake/Drawings.h"
 #include "engine/types/JsonText.h"
 
 namespace bake {
@@ -115,7 +116,11 @@ void Output::write(const std::string& file, std::string_view bytes) {
 void Output::copy(const std::string& file, const fs::path& from) {
   std::string bytes = readFile(from);
   make({file}, bytes, [&] {
-    if (file.ends_with(".json")) engine::readJson(bytes, from.string());
+    if (file.ends_with(".json")) {
+      engine::Value content = engine::readJson(bytes, from.string());
+      if (file.ends_with(".level.json") && readDrawings(content, from.string()))
+        return write(file, engine::writeJson(content));
+    }
     write(file, bytes);
   });
 }

@@ -29,7 +29,7 @@ class Output {
   void make(const std::vector<std::string>& files, std::string_view source,
             const std::function<void()>& make);
   void write(const std::string& file, std::string_view bytes);
-  // JSON files are checked first.
+  // JSON files are checked first, and the drawn boards of levels read.
   void copy(const std::string& file, const std::filesystem::path& from);
   // Tells a mistake in an asset and goes on. What was made of that asset before stays.
   void attempt(const std::function<void()>& work);
