@@ -11,6 +11,8 @@
 #include "meta/economy/items/GameItemDistribution.h"
 #include "meta/economy/items/GameItemInfos.h"
 #include "meta/economy/lives/FreeLives.h"
+#include "play/boosters/BoosterModel.h"
+#include "play/boosters/FreeBoosters.h"
 #include "support/Folder.h"
 #include "support/Game.h"
 #include "support/PlayerStubs.h"
@@ -97,6 +99,9 @@ TEST_F(InventoryTest, EveryItemIsListedWithItsDomain) {
   for (const auto* item : inventory.GetAllItemsMetaData<InventoryItemMetaData>())
     EXPECT_TRUE(listed.contains("Inventory/" + item->Id())) << item->Id();
   EXPECT_TRUE(listed.contains("Lives/UnlimitedLives"));
+  for (const PlayFlow::BoosterMetaData& booster : PlayFlow::BoostersMetaData::Load().GetAll())
+    for (const char* kind : {"", PlayFlow::BoosterFreeTokens::FREE_TAG, "_Unlimited"})
+      EXPECT_TRUE(listed.contains("Inventory/" + booster.id.ToString() + kind));
 }
 
 // Each way to them has its own rules, which must all agree.

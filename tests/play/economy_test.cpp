@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <algorithm>
@@ -6,17 +7,22 @@
 #include "engine/resources/Resources.h"
 #include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/configuration/Configuration.h"
-#include "foundation/json/MiniJSON.h"
+#include "foundation/json/JsonSerializer.h"
 #include "foundation/sound/SoundWhenShown.h"
 #include "meta/economy/chests/ChestViews.h"
 #include "meta/economy/chests/ChestsModel.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "meta/economy/items/GameItemInfos.h"
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/lives/LivesViews.h"
 #include "meta/economy/rewards/TransactionEffects.h"
+#include "meta/economy/shop/GameShop.h"
+#include "meta/economy/shop/IAPPurchase.h"
 #include "meta/economy/shop/Purchasing.h"
+#include "meta/economy/shop/Shop.h"
 #include "player/progress/MainProgressionModel.h"
 #include "service/LocalStore.h"
+#include "store/iap/Products.h"
 #include "support/HomeScreen.h"
 #include "support/LogCatcher.h"
 
@@ -37,6 +43,9 @@ class Economy : public HomeScreen {
     game->step(40);
   }
   bool shows(const char* view) { return game->object(view); }
+  std::size_t offersShown() {
+    return game->object("ShopView")->getAllBelow<Dunmere::Shop::VisualShopItem>().size();
+  }
   void buy(const char* offer) {
     tap(std::string("ShopView/Panel/Items/Content/") + offer);
     EXPECT_TRUE(game->runUntil([&] { return !shows("ProgressView"); }));
@@ -272,6 +281,52 @@ TEST_F(Economy, APurchaseIsWholeInEveryFrame) {
   EXPECT_EQ(amount("Life"), 5);
 }
 
+// What the game has understood of a document is all of it, and every item in it exists.
+void expectSound(const engine::Value& written, const engine::Value& read, const std::string& where) {
+  if (const engine::List* list = written.asList()) {
+    ASSERT_TRUE(read.isList() && read.asList()->size() == list->size()) << where;
+    for (std::size_t i = 0; i < list->size(); ++i)
+      expectSound((*list)[i], (*read.asList())[i], fmt::format("{}[{}]", where, i));
+  }
+  if (const engine::Table* table = written.asTable())
+    for (const auto& [key, value] : *table) {
+      const std::string place = where + "." + key;
+      EXPECT_TRUE(read.isTable() && read.asTable()->has(key)) << place << " means nothing";
+      if ((key == "id" || key == "currency") && value.isText())
+        EXPECT_TRUE(Exists(GameItemIdSerializer::Deserialize(*value.asText()))) << place;
+      expectSound(value, read[key], place);
+    }
+}
+
+TEST_F(Economy, TheConfigurationHasNoSlipOfThePen) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  std::map<std::string, const engine::TypeEntry*> sections;
+  for (const engine::TypeEntry* type : engine::types::withAttribute<ConfigProvider>())
+    sections[type->attribute<ConfigProvider>()->Name] = type;
+  const engine::Value document =
+      jsonDecode(engine::resources::load<engine::resources::TextAsset>("Configuration/configuration")->text);
+  for (const auto& [name, section] : *document.asTable()) {
+    if (name == "Version") continue;
+    ASSERT_TRUE(sections.contains(name)) << name;
+    const engine::ValueType& type = sections[name]->record();
+    const std::shared_ptr<void> config = JsonSerializer::DecodeRecord(type, section);
+    expectSound(section, JsonSerializer::EncodeRecord(config.get(), *type.info, &type, false), name);
+  }
+
+  std::set<std::string> products, sold;
+  for (const auto& product :
+       get<IConfigurationManager>()->GetConfig<QuellarModules::InAppPurchase::IAPConfig>()->InAppProducts)
+    products.insert(product.Identifier);
+  const auto offers = get<IConfigurationManager>()->GetConfig<QuellarModules::Shop::ShopConfig>()->Entries;
+  for (const auto& offer : offers)
+    if (auto* purchase = dynamic_cast<IAPPurchase*>(offer.Purchase.get()))
+      sold.insert(purchase->IAPIdentifier);
+  EXPECT_EQ(sold, products);
+  tap("MainView/Coins/Plus");
+  EXPECT_EQ(offersShown(), offers.size());
+}
+
 // The home screen comes up whatever the document says, with a line for what is wrong.
 TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
   struct {
@@ -284,6 +339,16 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
       {"Shop", R"({"entries": [{"styleId": "Pearls", "purchase": {"_type_": "FreePurchase", "Rewards":
         {"items": [{"id": "Inventory.Coin", "amount": 1}]}}}]})",
        "no look for its offer Pearls"},
+      {"Shop", R"({"entries": [{"styleId": "Coins1", "purchase": {"_type_": "IAPPurchase",
+        "IAPIdentifier": "coins1", "Rewards": {"items": [{"id": "Inventory.Coin", "amount": 1000},
+        {"id": "Inventory.Hammer", "amount": 1}]}}}]})",
+       "offer 'Coins1' sells Inventory.Hammer, which"},
+      {"ShopCatalogConfig", R"({"CatalogItems": [{"Identifier": "ShopItemExtraLives", "Purchase":
+        {"_type_": "CoinPurchase", "Rewards": {"items": [{"id": "Lives.ExtraLive", "amount": 1}]}}}]})",
+       "can't sell Lives.ExtraLive, which"},
+      {"ChestRewards", R"({"chests": [{"openAtProgression": 9, "rewards": [{"location": 1, "Rewards":
+        {"_type_": "PresentsRewardPackage", "Reward": {"items": [{"id": "Inventory.Hammer", "amount": 1}]}}}]}]})",
+       "chest at level 9 holds Inventory.Hammer, which"},
       {"ChestRewards", R"({"chests": [{"openAtProgression": 9, "rewards": [{"location": 1}]}]})", "is empty"},
       {"ChestRewards", R"({"chests": [{"openAtProgression": 9, "rewards": [{"location": 2}]}]})",
        "lies at 2"},
@@ -306,6 +371,8 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
     tap("OutOfLivesView/Panel/Close");
     tap("MainView/Coins/Plus");
     EXPECT_TRUE(shows("ShopView"));
+    if (c.section == std::string("Shop"))
+      EXPECT_EQ(offersShown(), 0u);
     auto complains = [&](const Game::Line& line) { return line.text.find(c.line) != std::string::npos; };
     EXPECT_GE(std::ranges::count_if(game->log, complains), 1);
     EXPECT_LE(std::ranges::count_if(game->log, complains), 2) << "each time it is asked for";

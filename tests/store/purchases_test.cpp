@@ -225,6 +225,45 @@ TEST_F(Purchases, MadeElsewhereArePaidOutAsTheShopSellsThem) {
   EXPECT_EQ(coins() - before, 2000);
 }
 
+// A purchase that would bring nothing stays in the store until the game knows its item.
+TEST_F(Purchases, WaitForAnItemThatDoesNotExist) {
+  const std::string soundOffer = R"("IAPIdentifier": "coins1", "Rewards": {"items": [{"id": "Inventory.Coin)";
+  const engine::Value written = jsonDecode(fmt::format(
+      R"({{"pendingIapPurchases": [{{"iapIdentifier": "{}", "gameItems": {{"items": [{{"id": "Inventory.Pearl",
+      "amount": 1000}}]}}, "tag": "Shop"}}]}})",
+      coins1));
+  home();
+  const std::int32_t before = coins();
+  auto sells = [&](const char* item) {
+    std::string document =
+        engine::resources::load<engine::resources::TextAsset>("Configuration/configuration")->text;
+    ASSERT_NE(document.find(soundOffer), document.npos);
+    document.replace(document.find(soundOffer) + soundOffer.size() - 4, 4, item);
+    get<QuellarModules::Configuration::IConfigurationUpdateController>()->UpdateRepository(
+        jsonDecode(document));
+  };
+  sells("Pearl");
+  QuellarPlayerPrefs::SetSignedString("QuellarModules.PurchasingPendingIAPPurchases", jsonEncode(written));
+  engine::storage::saveToDisk();
+  game.reset();
+  storePlan().elsewhere = {{.product = coins1}};
+  start();
+  ASSERT_TRUE(isHome());
+  game->step(30);
+  EXPECT_EQ(coins(), before);
+  EXPECT_FALSE(LocalStore::read(folder.path()).sold.at(0).consumed);
+  EXPECT_EQ(lines("waits for Inventory.Pearl"), 1);
+
+  sells("Coin");
+  restart();
+  ASSERT_TRUE(isHome());
+  game->step(30);
+  EXPECT_EQ(coins() - before, 1000);
+  openShop();
+  buy();
+  EXPECT_EQ(coins() - before, 2000);
+}
+
 // Nothing is sold that could not be kept; what was sold before the storage was full is paid out in the end.
 TEST_F(Purchases, SurviveAFullStorage) {
   const std::string full = folder.path() + "/store.json.new";

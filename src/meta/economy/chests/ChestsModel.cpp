@@ -6,6 +6,7 @@
 
 #include "engine/core/Environment.h"
 #include "foundation/composition/Producer.h"
+#include "meta/economy/items/GameItemInfos.h"
 
 namespace Dunmere::Chests {
 
@@ -70,6 +71,8 @@ std::shared_ptr<Chest> ChestRetriever::CreateFromProgression(std::int32_t progre
       Complain(where + " is empty");
       continue;
     }
+    if (const std::string unknown = UnknownItems(*gift.Rewards->GameItemsPackage); !unknown.empty())
+      Complain(fmt::format("{} holds {}, which does not exist", where, unknown));
     const float levels = gift.Location * float(std::int64_t{chest->EndLevel} - chest->StartLevel);
     const auto level = std::int32_t(
         std::min<std::int64_t>(chest->EndLevel, chest->StartLevel + std::int64_t(std::floor(levels))));

@@ -38,6 +38,9 @@ void GameItemsAnalyticsReporter::ReportItemNotConsumed(const GameItemsDistributi
 }
 
 void GameItemsDistributor::Distribute(const GameItemsDistributionPackage& distributionPackage) {
+  if (const std::string unknown = UnknownItems(*distributionPackage.Package()); !unknown.empty())
+    engine::logError(fmt::format("\"{}\" can't give {}, which does not exist",
+                                 distributionPackage.DescriptionOfOrigin(), unknown));
   for (const GameItemAmount& entry : distributionPackage.IterateEntries()) {
     IGameItemConsumer* consumer = consumerRegistry_.TryGetConsumer(entry.Id.Domain());
     if (!consumer || !consumer->TryConsumeGameItem(entry, distributionPackage.DescriptionOfOrigin()))

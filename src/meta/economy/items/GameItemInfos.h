@@ -28,6 +28,10 @@ struct GameItemIdInfoExtractor {
   std::vector<GameItemIdInfo> Extract() const;
 };
 
+// What a module has, and players can be given. The rest is a slip of the pen, or from another version.
+bool Exists(const GameItemId& id);
+std::string UnknownItems(const GameItemsPackage& package);  // those that don't, as messages name them
+
 struct GameItem {
   std::string ItemType, ItemId;  // domain and item
   std::int32_t Amount = 0;

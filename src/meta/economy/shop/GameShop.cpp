@@ -1,5 +1,7 @@
 #include "meta/economy/shop/GameShop.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "engine/core/Environment.h"
@@ -7,6 +9,7 @@
 #include "foundation/composition/Producer.h"
 #include "foundation/lifecycle/LifecycleBroadcasting.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "meta/economy/items/GameItemInfos.h"
 #include "ui/localization/L.h"
 #include "ui/screens/TabContent.h"
 
@@ -49,6 +52,9 @@ void ShopView::Refresh(const std::vector<ShopEntry>& entries) {
 void ShopView::CreateEntry(const ShopEntry& entry) {
   engine::Object* prefab = shopItemDatabase->TryGetPrefab(entry.StyleId);
   if (!prefab) return engine::logWarning("The shop has no look for its offer " + entry.StyleId);
+  if (const std::string unknown = UnknownItems(*entry.Purchase->Rewards); !unknown.empty())
+    return engine::logError(
+        fmt::format("The shop's offer '{}' sells {}, which does not exist", entry.StyleId, unknown));
   auto* item = engine::instantiate(prefab, itemContent.get())->get<VisualShopItem>();
   item->object()->place()->setScale({1, 1, 1});
   item->object()->setLayer(object()->layer(), true);

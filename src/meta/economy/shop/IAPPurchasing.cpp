@@ -1,6 +1,12 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/Environment.h"
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/configuration/Configuration.h"
+#include "meta/economy/items/GameItemInfos.h"
 #include "meta/economy/shop/IAPPurchase.h"
 #include "meta/economy/shop/PendingPurchases.h"
 #include "meta/economy/shop/Purchasing.h"
@@ -67,7 +73,8 @@ class IAPPurchaseHandler final : public IPurchaseHandler {
 };
 
 // Pays out what the store tells of outside a purchase: as it was written down, or as the shop offers it now
-// to who has bought it on another phone.
+// to who has bought it on another phone. What would give nothing stays in the store: it will tell of it
+// again.
 class DeferredIapPurchases final : public IDeferredPurchaseObserver {
  public:
   DeferredIapPurchases(IPersistedPendingIapPurchases& pending, ICompletedDeferredPurchases& completed,
@@ -88,19 +95,27 @@ class DeferredIapPurchases final : public IDeferredPurchaseObserver {
     reporter_.LogPurchaseCompleted(IAPPurchase(record->IapIdentifier, record->GameItems),
                                    {record->AnalyticsTag, purchase.SessionId, purchase.TransactionData->Id()},
                                    true);
-    pending_.Remove(record);
+    pending_.Remove(pending_.Get(purchase.ProductIdentifier));
     completed_.Add(record);
   }
 
  private:
   SerializablePurchasePtr Find(const std::string& identifier) const {
-    if (auto record = pending_.Get(identifier)) return record;
+    SerializablePurchasePtr record = pending_.Get(identifier);
+    if (record && GivesAnything(*record)) return record;
     for (const Shop::ShopEntry& offer : shop_.Get()->Entries) {
       const auto* sold = dynamic_cast<const IAPPurchase*>(offer.Purchase.get());
-      if (sold && sold->HasRewards() && sold->FullIAPIdentifier() == identifier)
-        return std::make_shared<SerializablePurchase>(identifier, sold->Rewards, "Shop");
+      if (!sold || !sold->HasRewards() || sold->FullIAPIdentifier() != identifier) continue;
+      record = std::make_shared<SerializablePurchase>(identifier, sold->Rewards, "Shop");
+      if (GivesAnything(*record)) return record;
     }
+    if (record)
+      engine::logError(fmt::format("The purchase of {} waits for {}, which does not exist", identifier,
+                                   UnknownItems(*record->GameItems)));
     return nullptr;
+  }
+  static bool GivesAnything(const SerializablePurchase& record) {
+    return std::ranges::any_of(record.GameItems->Items, Exists, &GameItemAmount::Id);
   }
 
   IPersistedPendingIapPurchases& pending_;

@@ -6,11 +6,13 @@
 #include <map>
 #include <typeindex>
 
+#include "engine/core/Environment.h"
 #include "engine/core/Errors.h"
 #include "engine/types/TypeName.h"
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/fibers/Fiber.h"
+#include "meta/economy/items/GameItemInfos.h"
 
 namespace QuellarModules::Purchasing {
 
@@ -133,6 +135,11 @@ class Shop final : public IShop {
                 EnumeratorResult<PurchaseResult> result) override {
     if (!purchase->HasRewards())
       throw engine::ArgumentError("GameItems cannot be empty to start a purchase.");
+    if (const std::string unknown = UnknownItems(*purchase->Rewards); !unknown.empty()) {
+      engine::logError(fmt::format("\"{}\" can't sell {}, which does not exist", analyticsTag, unknown));
+      result.set({false});
+      co_return;
+    }
     reporter_.LogPurchaseStarted(*purchase, analyticsTag);
     EnumeratorResult<CompletedPurchaseResult> paid;
     IPurchaseHandler& handler = handlers_.GetPurchaseHandler(typeid(*purchase));
