@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -76,7 +77,7 @@ engine::App::Options read(int count, char** arguments) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count == 2 && std::string_view(arguments[1]) == "--help") {
+  if (std::count(arguments, arguments + count, std::string_view("--help"))) {
     std::fputs(usage, stdout);
     return 0;
   }
