@@ -1,10 +1,11 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/wait.h>
 
 #include "board/levels/LevelDatabase.h"
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
+#include "engine/types/TypeName.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/boot/BootLoadingScreen.h"
 #include "foundation/boot/Constants.h"
@@ -176,6 +177,23 @@ TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
   EXPECT_EQ(Boot::Container()->Resolve<RuntimeTools::IEngineApplication>()->GetEngineVersion(), "1.0");
   EXPECT_GT(
       Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(), 0);
+
+  // These stand ready for a game that wants them. Any other was forgotten in Boot.cpp, and does nothing.
+  std::vector<std::string> leftOut;
+  for (const QuellarModules::DI::Producer* module : Boot::Container()->GetAllProducers())
+    if (!Boot::Container()->FindProduct(module)) leftOut.push_back(engine::typeName(*module->type));
+  EXPECT_THAT(leftOut,
+              testing::UnorderedElementsAre(
+                  "QuellarModules.ManagedAssetBundles.ManagedAssetBundleSystemBuilder",
+                  "QuellarModules.AmazonS3.AmazonS3SystemBuilder",
+                  "QuellarModules.CloudConfiguration.CloudConfigurationSystemBuilder",
+                  "QuellarModules.QuellarRequest.QuellarRequestSystemBuilder",
+                  "QuellarModules.UserSettingsBackup.UserSettingsBackupSystemBuilder",
+                  "QuellarModules.RewardsPresents.RewardsPresentsSystem", "Dunmere.NoMap.NoMapSystem",
+                  "QuellarModules.GoogleSignin.GoogleSigninSystemBuilder",
+                  "QuellarModules.GoogleSynchronization.GoogleSynchronizationSystemBuilder",
+                  "QuellarModules.Ads.AdsSystemBuilder", "QuellarModules.RewardsPresents.PresentsGallery",
+                  "PlayFlow.BoosterSelectionModel", "Dunmere.UserSettings.UserSettingsGallery"));
   app.reset();
 }
 
