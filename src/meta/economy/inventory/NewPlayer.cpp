@@ -1,3 +1,4 @@
+#include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "foundation/configuration/Configuration.h"
 #include "meta/economy/inventory/InventoryState.h"
@@ -6,7 +7,14 @@
 
 namespace Dunmere::Providers {
 
-// What a new player starts with.
+// What a new player starts with, besides his lives: an asset, for a configuration that was received may not
+// say.
+struct NewPlayer {
+  std::int32_t coins = 0;
+  void fields(Fields& f) { f("coins", coins); }
+};
+TYPE(NewPlayer)
+
 struct UserSettingsInitializationSystem {
   std::unique_ptr<QuellarModules::UserSettings::UserSettingsInitializationData> initializationData;
   static UserSettingsInitializationSystem Build(
@@ -22,7 +30,7 @@ UserSettingsInitializationSystem UserSettingsInitializationSystem::Build(
   data->defaultSettingsHandler = [lives](IUserSettings& settings) {
     auto& inventory = *settings.GetSettings<QuellarModules::Inventory::PersistableState>();
     inventory.Set(InventoryItem::Life, lives.Get()->NotLoggedInMaxlives);
-    inventory.Set(InventoryItem::Coin, 2000);
+    inventory.Set(InventoryItem::Coin, AssetModels::Get<NewPlayer>("Inventory/NewPlayer")->coins);
   };
   return {std::move(data)};
 }

@@ -8,13 +8,15 @@ namespace Dunmere::Episodes {
 
 class EpisodeInfo {
  public:
-  void fields(Fields& f) { f("id", id_), f("tasks", tasks_); }
+  void fields(Fields& f) { f("id", id_), f("tasks", tasks_), f("coins", coins_); }
   const std::string& ID() const { return id_; }
   QuellarModules::TaskSystem::TaskTreeAsset* Tasks() const { return tasks_.get(); }  // may be none
+  std::int32_t Coins() const { return coins_; }  // from the king, when all is done
 
  private:
   std::string id_;
   Asset<QuellarModules::TaskSystem::TaskTreeAsset> tasks_;
+  std::int32_t coins_ = 0;
 };
 class IEpisodeDatabase {
  public:

@@ -61,27 +61,43 @@ class Present final : public ComponentLifecycleHandler<T> {
   engine::Ref<T> component_;
 };
 
+struct TownNeeds {
+  Map::IMapDatabaseFactory* maps;
+  Map::IMapLoader* loader;
+  Map::IMapCameraFactory* cameras;
+  IViewStack* viewStack;
+  ITaskFlowInitializer* taskFlow;
+  ITaskFlowEvents* flowEvents;
+  ITaskEndOfContentEvents* endEvents;
+  ITaskEndOfContentProviderRegistry* endProviders;
+  ITaskTreeProvider* trees;
+  IEpisodeModel* episodes;
+  IMainLevelStarter* levels;
+  ISharedViewControllersFactory* dialogs;
+  ICustomizationModel* looks;
+  ICustomizableVisualizerRegistry* visualizers;
+  IViewPresentation* views;
+  IInventoryService* inventory;
+};
+
 // What the player does in the town beside tasks: episodes end, and one day there is nothing left to mend.
 class Story final : public ITaskEndOfContentProvider {
  public:
-  Story(IEpisodeModel& model, ITaskTreeProvider& trees, ISharedViewControllersFactory& dialogs,
-        IViewPresentation& views, IInventoryService& inventory)
-      : model_(model), trees_(trees), dialogs_(dialogs), views_(views), inventory_(inventory) {}
+  explicit Story(const TownNeeds& needs) : needs_(needs) {}
   bool IsEndOfContent() override {
     auto current = Current();
     return current == Database().Episodes().end() || !current->Tasks();
   }
   Step CompleteEpisode() {
     auto current = Current();
-    if (current == Database().Episodes().end() || ++current == Database().Episodes().end()) co_return;
-    model_.SetCurrentEpisode(current->ID());
-    constexpr std::int32_t coins = 1000;
-    inventory_.Add(InventoryItem::Coin, coins, "Episode completed");
-    co_yield Thank(coins);
-    trees_.TaskTreeChanged();
+    if (current == Database().Episodes().end() || current + 1 == Database().Episodes().end()) co_return;
+    needs_.episodes->SetCurrentEpisode((current + 1)->ID());
+    needs_.inventory->Add(InventoryItem::Coin, current->Coins(), "Episode completed");
+    co_yield Thank(current->Coins());
+    needs_.trees->TaskTreeChanged();
   }
   Step Tell(const char* message) {
-    auto dialog = dialogs_.CreateBasicDialogViewController();
+    auto dialog = needs_.dialogs->CreateBasicDialogViewController();
     dialog->ShowView(L::Get("Dunmere shines!"), L::Get(message), L::Get("Continue"));
     EnumeratorResult<BasicDialogResult> answer;
     co_yield dialog->WaitForResultAndClose(answer);
@@ -90,7 +106,7 @@ class Story final : public ITaskEndOfContentProvider {
  private:
   // The king himself, with fireworks.
   Step Thank(std::int32_t coins) {
-    ShownView<IBasicDialogView> view(views_);
+    ShownView<IBasicDialogView> view(*needs_.views);
     auto* thanks = AssetModels::Create<IBasicDialogView>("Tasks/TownShinesView");
     thanks->Setup(L::Get("Dunmere shines!"), L::Get("The storm is only a story now. Dunmere thanks you!"),
                   L::Get("Continue"), {});
@@ -107,42 +123,24 @@ class Story final : public ITaskEndOfContentProvider {
   }
   std::vector<Episodes::EpisodeInfo>::const_iterator Current() const {  // nobody's is the first
     const auto& all = Database().Episodes();
-    const std::string id = model_.CurrentEpisode();
+    const std::string id = needs_.episodes->CurrentEpisode();
     return id.empty() ? all.begin() : std::ranges::find(all, id, &Episodes::EpisodeInfo::ID);
   }
-  IEpisodeModel& model_;
-  ITaskTreeProvider& trees_;
-  ISharedViewControllersFactory& dialogs_;
-  IViewPresentation& views_;
-  IInventoryService& inventory_;
+  const TownNeeds needs_;
 };
 
-}  // namespace
-
-class TownSystem final {
+class TownController final {
  public:
-  TownSystem(Map::IMapDatabaseFactory* maps, Map::IMapLoader* loader, Map::IMapCameraFactory* cameras,
-             IViewStack* viewStack, ITaskFlowInitializer* taskFlow, ITaskFlowEvents* flowEvents,
-             ITaskEndOfContentEvents* endEvents, ITaskEndOfContentProviderRegistry* endProviders,
-             ITaskTreeProvider* trees, IEpisodeModel* episodes, IMainLevelStarter* levels,
-             ISharedViewControllersFactory* dialogs, ICustomizationModel* looks,
-             ICustomizableVisualizerRegistry* visualizers, IViewPresentation* views,
-             IInventoryService* inventory)
-      : maps_(*maps),
-        loader_(*loader),
-        cameras_(*cameras),
-        viewStack_(*viewStack),
-        taskFlow_(*taskFlow),
-        story_(std::make_shared<Story>(*episodes, *trees, *dialogs, *views, *inventory)) {
-    endProviders->Register(story_);
-    tokens_.push_back(flowEvents->PlayLevelClicked.add([levels] { levels->TryStartLevel(); }));
+  explicit TownController(const TownNeeds& needs) : needs_(needs), story_(std::make_shared<Story>(needs)) {
+    needs.endProviders->Register(story_);
+    tokens_.push_back(needs.flowEvents->PlayLevelClicked.add([this] { needs_.levels->TryStartLevel(); }));
     tokens_.push_back(
-        flowEvents->CompleteEpisodeClicked.add([this] { fibers_.Run(story_->CompleteEpisode()); }));
-    tokens_.push_back(endEvents->EndOfContentClicked.add(
+        needs.flowEvents->CompleteEpisodeClicked.add([this] { fibers_.Run(story_->CompleteEpisode()); }));
+    tokens_.push_back(needs.endEvents->EndOfContentClicked.add(
         [this] { fibers_.Run(story_->Tell("There will be more to mend soon.")); }));
-    tokens_.push_back(looks->VariationChanged.add(
-        [this, visualizers](const std::string& id, const std::string&, const std::string& look) {
-          auto* prop = dynamic_cast<Props::Prop*>(visualizers->TryGetVisualizer(id));
+    tokens_.push_back(needs.looks->VariationChanged.add(
+        [this](const std::string& id, const std::string&, const std::string& look) {
+          auto* prop = dynamic_cast<Props::Prop*>(needs_.visualizers->TryGetVisualizer(id));
           changing_ = std::max(1.f, prop ? prop->SecondsToChange(look) : 0);
         }));
     tokens_.push_back(window_.Came.add([this](TownWindow*) {
@@ -152,7 +150,7 @@ class TownSystem final {
     fibers_.Run(KeepMap());
     fibers_.Run(KeepWindow());
   }
-  ~TownSystem() {
+  ~TownController() {
     fibers_.Terminate();
     CloseWindow();
   }
@@ -163,19 +161,19 @@ class TownSystem final {
     for (;; co_yield nullptr) {
       if (!stage_.get()) continue;
       EnumeratorResult<Map::IMapDatabase*> database;
-      co_yield maps_.Load(database);
+      co_yield needs_.maps->Load(database);
       if (!database.value() || database.value()->Maps().empty()) {
         engine::logError("There is no map of the town");
         co_return;
       }
       EnumeratorResult<std::exception_ptr> fault;
-      co_yield FiberHelper::RunAndCatch(loader_.Load(database.value()->Maps().front()), fault);
+      co_yield FiberHelper::RunAndCatch(needs_.loader->Load(database.value()->Maps().front()), fault);
       stands_ = !fault.value();
       if (!stands_) engine::logError("The town can't be shown: " + engine::describe(fault.value()));
       while (stage_.get()) co_yield nullptr;
       stands_ = false;
       CloseWindow();
-      co_yield loader_.Unload();
+      co_yield needs_.loader->Unload();
     }
   }
 
@@ -186,9 +184,9 @@ class TownSystem final {
         continue;
       }
       if (!camera_) OpenWindow();
-      const bool free = dynamic_cast<MainScreen::MainView*>(viewStack_.TopView());  // no view above it
+      const bool free = dynamic_cast<MainScreen::MainView*>(needs_.viewStack->TopView());  // no view above it
       changing_ = std::max(0.f, changing_ - engine::environment().delta);
-      const bool playing = free && (taskFlow_.IsTaskFlowRunning() || changing_ > 0);
+      const bool playing = free && (needs_.taskFlow->IsTaskFlowRunning() || changing_ > 0);
       ShowNewTasks(free && !playing);
       if (controller_->Enabled() == playing) {
         controller_->SetEnabled(!playing);
@@ -212,13 +210,13 @@ class TownSystem final {
   }
 
   void OpenWindow() {
-    camera_ = cameras_.Create();
+    camera_ = needs_.cameras->Create();
     place_ = std::make_unique<Map::MapCameraPersistance>(camera_);
     place_->Load();
-    inertia_ = cameras_.CreateInertialController(camera_);
-    controller_ = cameras_.CreateController(window_.get()->touchArea.get(), camera_);
+    inertia_ = needs_.cameras->CreateInertialController(camera_);
+    controller_ = needs_.cameras->CreateController(window_.get()->touchArea.get(), camera_);
     paused_ = window_.get()->Paused.add([this] {
-      if (place_ && cameras_.TryGetCurrentCamera()) place_->Save();
+      if (place_ && needs_.cameras->TryGetCurrentCamera()) place_->Save();
     });
     if (const auto still = window_.get()->still) {
       if (std::exchange(stillSeen_, false))
@@ -237,9 +235,9 @@ class TownSystem final {
     if (!camera_) return;
     controller_.reset();
     inertia_.reset();
-    if (cameras_.TryGetCurrentCamera()) {
+    if (needs_.cameras->TryGetCurrentCamera()) {
       place_->Save();
-      cameras_.Destroy();
+      needs_.cameras->Destroy();
     }
     place_.reset();
     camera_ = nullptr;
@@ -249,11 +247,7 @@ class TownSystem final {
     engine::input::setMouseTouches(false);
   }
 
-  Map::IMapDatabaseFactory& maps_;
-  Map::IMapLoader& loader_;
-  Map::IMapCameraFactory& cameras_;
-  IViewStack& viewStack_;
-  ITaskFlowInitializer& taskFlow_;
+  const TownNeeds needs_;
   std::shared_ptr<Story> story_;
   Present<TownStage> stage_;
   Present<TownWindow> window_;
@@ -267,9 +261,13 @@ class TownSystem final {
   engine::ScopedToken paused_;
   FiberRunner fibers_{FiberBucket::Update};
 };
-SERVICE(TownSystem, Map::IMapDatabaseFactory, Map::IMapLoader, Map::IMapCameraFactory, IViewStack,
-        ITaskFlowInitializer, ITaskFlowEvents, ITaskEndOfContentEvents, ITaskEndOfContentProviderRegistry,
-        ITaskTreeProvider, IEpisodeModel, IMainLevelStarter, ISharedViewControllersFactory,
-        ICustomizationModel, ICustomizableVisualizerRegistry, IViewPresentation, IInventoryService)
+
+}  // namespace
+
+struct TownSystem {
+  std::shared_ptr<void> controller;
+  static TownSystem Build(TownNeeds needs) { return {std::make_shared<TownController>(needs)}; }
+};
+BUILDER(TownSystem)
 
 }  // namespace Dunmere::Town
