@@ -10,12 +10,7 @@ namespace ExposedGameBoard::Pvp {
 using play::LevelAttemptState;
 
 TYPE(PvpStageMetricsData, JsonId{"PvpMetrics"})
-SERVICE(PvpSystem, StageTypeRegistry<IGameBoardFactory>, StageTypeRegistry<IInGameUIProvider>,
-        StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>,
-        StageTypeRegistry<Dunmere::PreAttempts::IPreAttemptViewFactory>,
-        StageTypeRegistry<Dunmere::IPlayButtonFactory>,
-        StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>,
-        StageTypeRegistry<play::ICustomStageMetricsFactory>, IViewStack)
+BUILDER(PvpSystem)
 
 // --- views ------------------------------------------------------------------------------------------------
 
@@ -158,21 +153,26 @@ std::unique_ptr<play::ICustomStageMetrics> PvpStageMetricsFactory::CreateMetrics
   return std::make_unique<PvpStageMetrics>(*levelStage.GameBoard().GetSystem<BattleTargetSystem>());
 }
 
-PvpSystem::PvpSystem(StageTypeRegistry<IGameBoardFactory>* boards,
-                     StageTypeRegistry<IInGameUIProvider>* interfaces,
-                     StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners,
-                     StageTypeRegistry<Dunmere::PreAttempts::IPreAttemptViewFactory>* preAttemptViews,
-                     StageTypeRegistry<Dunmere::IPlayButtonFactory>* playButtons,
-                     StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>* continueViews,
-                     StageTypeRegistry<play::ICustomStageMetricsFactory>* metrics, IViewStack* viewStack)
-    : runner_(*viewStack) {
-  boards->Register<PvpStageType>(&board_);
-  interfaces->Register<PvpStageType>(&interface_);
-  runners->Register<PvpStageType>(&runner_);
-  preAttemptViews->Register<PvpStageType>(&preAttemptView_);
-  playButtons->Register<PvpStageType>(&playButton_);
-  continueViews->Register<PvpStageType>(&continueView_);
-  metrics->Register<PvpStageType>(&metrics_);
+PvpSystem PvpSystem::Build(PvpNeeds needs) {
+  struct Factories {
+    explicit Factories(IViewStack& viewStack) : runner(viewStack) {}
+    PvpGameBoardFactory board;
+    PvpInGameUIProvider interface;
+    PvpLevelStageAttemptRunnerFactory runner;
+    PvpPreAttemptViewFactory preAttemptView;
+    PvpPlayButtonFactory playButton;
+    PvpContinueViewFactory continueView;
+    PvpStageMetricsFactory metrics;
+  };
+  auto factories = std::make_shared<Factories>(*needs.viewStack);
+  needs.boards->Register<PvpStageType>(&factories->board);
+  needs.interfaces->Register<PvpStageType>(&factories->interface);
+  needs.runners->Register<PvpStageType>(&factories->runner);
+  needs.preAttemptViews->Register<PvpStageType>(&factories->preAttemptView);
+  needs.playButtons->Register<PvpStageType>(&factories->playButton);
+  needs.continueViews->Register<PvpStageType>(&factories->continueView);
+  needs.metrics->Register<PvpStageType>(&factories->metrics);
+  return {factories};
 }
 
 }  // namespace ExposedGameBoard::Pvp

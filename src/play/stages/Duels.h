@@ -92,24 +92,20 @@ class PvpStageMetricsFactory final : public play::ICustomStageMetricsFactory {
                                                            play::ILevelStage& levelStage) override;
 };
 
+struct PvpNeeds {
+  StageTypeRegistry<IGameBoardFactory>* boards;
+  StageTypeRegistry<IInGameUIProvider>* interfaces;
+  StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners;
+  StageTypeRegistry<Dunmere::PreAttempts::IPreAttemptViewFactory>* preAttemptViews;
+  StageTypeRegistry<Dunmere::IPlayButtonFactory>* playButtons;
+  StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>* continueViews;
+  StageTypeRegistry<play::ICustomStageMetricsFactory>* metrics;
+  IViewStack* viewStack;
+};
 // Registers the duel with everything that asks for kinds of stages.
-class PvpSystem {
- public:
-  PvpSystem(StageTypeRegistry<IGameBoardFactory>* boards, StageTypeRegistry<IInGameUIProvider>* interfaces,
-            StageTypeRegistry<play::ILevelStageAttemptRunnerFactory>* runners,
-            StageTypeRegistry<Dunmere::PreAttempts::IPreAttemptViewFactory>* preAttemptViews,
-            StageTypeRegistry<Dunmere::IPlayButtonFactory>* playButtons,
-            StageTypeRegistry<Dunmere::Continue::IContinueViewFactory>* continueViews,
-            StageTypeRegistry<play::ICustomStageMetricsFactory>* metrics, IViewStack* viewStack);
-
- private:
-  PvpGameBoardFactory board_;
-  PvpInGameUIProvider interface_;
-  PvpLevelStageAttemptRunnerFactory runner_;
-  PvpPreAttemptViewFactory preAttemptView_;
-  PvpPlayButtonFactory playButton_;
-  PvpContinueViewFactory continueView_;
-  PvpStageMetricsFactory metrics_;
+struct PvpSystem {
+  std::shared_ptr<void> factories;
+  static PvpSystem Build(PvpNeeds needs);
 };
 
 }  // namespace ExposedGameBoard::Pvp

@@ -258,20 +258,29 @@ class ChestFlowFactory final : public IChestFlowFactory {
   Services services_;
 };
 
+struct ChestsNeeds {
+  IMainProgressionModel* mainProgression;
+  QuellarModules::Configuration::IConfigurationGetterFactory* configuration;
+  IChestRewardIconProvider* icons;
+  IMainLevelRewardFlowFactory* rewardFlows;
+  IGameItemsDistributor* distributor;
+  IInputController* inputController;
+  IUserSettings* userSettings;
+  MainLevels::UnpaidLevel* unpaidLevel;
+};
+
 struct Parts {
-  Parts(IMainProgressionModel& progression,
-        QuellarModules::Configuration::IConfigGetter<ChestRewardsConfig> config,
-        IChestRewardIconProvider& icons, IMainLevelRewardFlowFactory& rewardFlows,
-        IGameItemsDistributor& distributor, IInputController& input, IUserSettings& settings,
-        MainLevels::UnpaidLevel& unpaidLevel)
-      : definitions([config] { return config.Get(); }),
-        retriever(definitions, icons),
-        model(progression, retriever),
-        flows({rewardFlows, model, unpaidLevel, distributor, animations, widgets, assets, events, input}) {
+  explicit Parts(const ChestsNeeds& needs)
+      : definitions(
+            [config = needs.configuration->GetConfiguration<ChestRewardsConfig>()] { return config.Get(); }),
+        retriever(definitions, *needs.icons),
+        model(*needs.mainProgression, retriever),
+        flows({*needs.rewardFlows, model, *needs.unpaidLevel, *needs.distributor, animations, widgets, assets,
+               events, *needs.inputController}) {
     // The track stays at a won level until its flow moves it on.
-    if (unpaidLevel.Number() > 0) model.SetProgression(unpaidLevel.Number());
-    synced = settings.SettingsSynced.add([this, &unpaidLevel] {
-      if (!flows.IsRunning() && unpaidLevel.Number() == 0) model.SyncProgression();
+    if (needs.unpaidLevel->Number() > 0) model.SetProgression(needs.unpaidLevel->Number());
+    synced = needs.userSettings->SettingsSynced.add([this, unpaidLevel = needs.unpaidLevel] {
+      if (!flows.IsRunning() && unpaidLevel->Number() == 0) model.SyncProgression();
     });
   }
 
@@ -296,15 +305,8 @@ struct ChestsSystem {
   IChestFlowFactory* chestFlowFactory;
   IChestFlowEvents* chestFlowEvents;
 
-  static ChestsSystem Build(IMainProgressionModel* mainProgression,
-                            QuellarModules::Configuration::IConfigurationGetterFactory* configuration,
-                            IChestRewardIconProvider* icons, IMainLevelRewardFlowFactory* rewardFlows,
-                            IGameItemsDistributor* distributor,
-                            QuellarModules::CanvasViews::IInputController* inputController,
-                            IUserSettings* userSettings, MainLevels::UnpaidLevel* unpaidLevel) {
-    auto parts = std::make_shared<Parts>(
-        *mainProgression, configuration->GetConfiguration<ChestRewardsConfig>(), *icons, *rewardFlows,
-        *distributor, *inputController, *userSettings, *unpaidLevel);
+  static ChestsSystem Build(ChestsNeeds needs) {
+    auto parts = std::make_shared<Parts>(needs);
     return {parts, &parts->model, &parts->flows, &parts->events};
   }
 };

@@ -151,23 +151,30 @@ class IAPPurchasePriceFormatterSource final : public IPurchasePriceFormatterSour
 
 }  // namespace
 
+struct IAPPurchasingNeeds {
+  IPurchaseHandlersRegistry* handlers;
+  IPurchasePriceFormatter* prices;
+  IProducts* products;
+  IPurchaseFlowFactory* flows;
+  IDeferredPurchaseNotifier* deferredPurchases;
+  Configuration::IConfigurationGetterFactory* configuration;
+  IGameItemsDistributor* distributor;
+  Purchasing::Analytics::IAnalyticsReporter* reporter;
+};
 struct IAPPurchasingSystem {
   std::shared_ptr<void> pending;
   std::shared_ptr<ICompletedDeferredPurchases> completedDeferredPurchases;
 };
 struct IAPPurchasingSystemBuilder {
-  static IAPPurchasingSystem Build(IPurchaseHandlersRegistry* handlers, IPurchasePriceFormatter* prices,
-                                   IProducts* products, IPurchaseFlowFactory* flows,
-                                   IDeferredPurchaseNotifier* deferredPurchases,
-                                   Configuration::IConfigurationGetterFactory* configuration,
-                                   IGameItemsDistributor* distributor,
-                                   Purchasing::Analytics::IAnalyticsReporter* reporter) {
+  static IAPPurchasingSystem Build(IAPPurchasingNeeds needs) {
     auto pending = std::make_shared<IPersistedPendingIapPurchases>();
     auto completed = std::make_shared<ICompletedDeferredPurchases>();
-    handlers->RegisterPurchaseHandler(std::make_shared<IAPPurchaseHandler>(*products, *flows, *pending));
-    deferredPurchases->Register(std::make_shared<DeferredIapPurchases>(
-        *pending, *completed, configuration->GetConfiguration<Shop::ShopConfig>(), *distributor, *reporter));
-    prices->RegisterPriceFormatter(std::make_shared<IAPPurchasePriceFormatterSource>(*products));
+    needs.handlers->RegisterPurchaseHandler(
+        std::make_shared<IAPPurchaseHandler>(*needs.products, *needs.flows, *pending));
+    needs.deferredPurchases->Register(std::make_shared<DeferredIapPurchases>(
+        *pending, *completed, needs.configuration->GetConfiguration<Shop::ShopConfig>(), *needs.distributor,
+        *needs.reporter));
+    needs.prices->RegisterPriceFormatter(std::make_shared<IAPPurchasePriceFormatterSource>(*needs.products));
     return {pending, completed};
   }
 };
