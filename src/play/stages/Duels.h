@@ -33,7 +33,7 @@ IContinueView* CreateContinueViewPvp();
 Dunmere::IPlayButton* CreatePlayButtonHomeTabPVP();
 }  // namespace AssetModel
 
-class PvpLevelStageAttemptRunner final : public play::ILevelStageAttemptRunner, public IInputBlockingSystem {
+class PvpLevelStageAttemptRunner final : public play::ILevelStageAttemptRunner {
  public:
   PvpLevelStageAttemptRunner(GameBoard& gameBoard, IViewStack& viewStack);
   bool IsBlockingInput() const override { return isBlockingInput_; }

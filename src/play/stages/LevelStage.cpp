@@ -22,12 +22,6 @@ TYPE(LevelStagesData, JsonId{"LevelStages"})
 
 // --- the rules of winning -------------------------------------------------------------------------------
 
-// The state of a duel stays as it is, but it takes no more input.
-bool ILevelStageAttemptRunner::IsDecided() const {
-  const auto* input = dynamic_cast<const IInputBlockingSystem*>(this);
-  return State != LevelAttemptState::Running || (input && input->IsBlockingInput());
-}
-
 CollectGoalLevelStageAttemptRunner::CollectGoalLevelStageAttemptRunner(GameBoard& gameBoard)
     : goals_(*gameBoard.GetSystem<IGoalsTracker>()),
       moves_(gameBoard.MovesTracker),
@@ -102,8 +96,7 @@ class LevelStage final : public ILevelStage, public IInputBlockingSystem {
         runner_(std::move(runner)),
         recorder_(std::move(recorder)),
         powers_(*board_) {
-    if (auto* blocking = dynamic_cast<IInputBlockingSystem*>(runner_.get()))
-      board_->Input.RegisterInputBlockingSystem(blocking);
+    board_->Input.RegisterInputBlockingSystem(runner_.get());
     board_->Input.RegisterInputBlockingSystem(this);
     // The goals tracker has subscribed before: goals are counted when this tells of a piece.
     board_->Pieces.PieceCollectedForGoal.add([this](Piece* piece) {

@@ -49,8 +49,8 @@ enum class LevelAttemptState : std::int32_t {
 };
 ENUM(LevelAttemptState, Running, CompletedGoals, OutOfMoves, Failed, Quitted)
 
-// Decides when an attempt at a stage is over, and how.
-class ILevelStageAttemptRunner {
+// Decides when an attempt at a stage is over, and how. Once it is, no move counts any more.
+class ILevelStageAttemptRunner : public IInputBlockingSystem {
  public:
   virtual ~ILevelStageAttemptRunner() = default;
   virtual bool SupportsContinue() const { return false; }
@@ -62,7 +62,9 @@ class ILevelStageAttemptRunner {
   virtual void CheatComplete() = 0;
   virtual void CheatFail() = 0;
   virtual bool ShouldRunAftermath() const { return true; }
-  bool IsDecided() const;  // no move changes the result any more, though it may not be told yet
+  bool IsBlockingInput() const override { return false; }
+  // The result can't change any more, though it may not be told yet.
+  bool IsDecided() const { return State != LevelAttemptState::Running || IsBlockingInput(); }
   LevelAttemptState State = LevelAttemptState::Running;  // set from outside it ends the attempt with that
 };
 class ILevelStageAttemptRunnerFactory {
@@ -74,8 +76,7 @@ class ILevelStageAttemptRunnerFactory {
 
 // Won when all goals are reached, lost when the moves are spent and the board has settled. In a battle the
 // last move counts to its last bullet.
-class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner,
-                                                 public IInputBlockingSystem {
+class CollectGoalLevelStageAttemptRunner final : public ILevelStageAttemptRunner {
  public:
   explicit CollectGoalLevelStageAttemptRunner(GameBoard& gameBoard);
   bool SupportsContinue() const override { return true; }

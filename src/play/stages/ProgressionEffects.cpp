@@ -80,12 +80,8 @@ Step VisualProgressionEffectsSystem::Spawn(ProgressionEffect effect) {
   if (!info) co_return;
   while (!currentStage_->AttemptStarted()) co_yield nullptr;
   if (effect.Delay > 0) co_yield Fiber::Wait(effect.Delay);
-  Vec3 at{Coord(effect.CoordX, effect.CoordY).ToVector2()};
-  // The middle of an even number of cells lies between two of them.
-  const Cells& cells = visualBoard_->Board()->Cells;
-  const Vec2 centre = visualBoard_->GetBoardCenter();
-  if (effect.CoordX == cells.Columns() / 2) at.x = centre.x;
-  if (effect.CoordY == cells.Rows() / 2) at.y = centre.y;
+  Vec3 at{effect.IsCentred ? visualBoard_->GetBoardCenter()
+                           : Coord(effect.CoordX, effect.CoordY).ToVector2()};
   at.z = visualBoard_->GetDepth(at, 3);
   BoardEffect* shown = visualBoard_->Pool().SpawnEffectInstance(info->Effect(), at, object()->layer());
   if (!shown) co_return;
@@ -103,16 +99,10 @@ namespace DefaultEffects {
 TYPE(MovesLeftEffectSpawner)
 TYPE(StageCompleteEffectSpawner)
 
-namespace {
-ProgressionEffect inTheMiddle(const GameBoard& board, const std::string& effectId) {
-  return {.EffectId = effectId, .CoordX = board.Cells.Columns() / 2, .CoordY = board.Cells.Rows() / 2};
-}
-}  // namespace
-
 void MovesLeftEffectSpawner::OnGameBoardChange(GameBoard& board, VisualBoard&) {
   changed_ = board.MovesTracker.MovesAmountChanged.add(Ref<Component>(this), [this, &board](std::int32_t) {
     if (board.MovesTracker.CurrentMoves() != movesLeft) return;
-    visualProgressionEffectsSystem->SpawnEffect(inTheMiddle(board, effectId));
+    visualProgressionEffectsSystem->SpawnEffect({.EffectId = effectId, .IsCentred = true});
     changed_.remove();
   });
 }
@@ -128,7 +118,7 @@ void StageCompleteEffectSpawner::VisualAttemptCreated(IVisualLevelAttempt& attem
 }
 void StageCompleteEffectSpawner::Check(const IGoalsTracker& goals) {
   if (!Enabled || alreadySpawned_ || !goals.CompletedAllGoals()) return;
-  visualProgressionEffectsSystem->SpawnEffect(inTheMiddle(*currentGameBoard_, effectId));
+  visualProgressionEffectsSystem->SpawnEffect({.EffectId = effectId, .IsCentred = true});
   alreadySpawned_ = true;
 }
 

@@ -19,6 +19,7 @@ struct ProgressionEffect {
   std::int32_t Progression = 0;         // percent of the goals at which it is due
   float Delay = 0;                      // seconds
   std::string Message;                  // for effects that show one
+  bool IsCentred = false;  // those of every level: in the middle of the board, at no certain cell
 };
 struct ProgressionEffectLevelFeatureData final : LevelFeatureData {
   std::vector<ProgressionEffect> Effects;
@@ -138,7 +139,7 @@ class StageCompleteEffectSpawner final : public VisualSystem, public IVisualLeve
   void fields(engine::Fields& f) override {
     f("visualProgressionEffectsSystem", visualProgressionEffectsSystem), f("effectId", effectId);
   }
-  void OnGameBoardChange(GameBoard& gameBoard, VisualBoard&) override { currentGameBoard_ = &gameBoard; }
+  void OnGameBoardChange(GameBoard&, VisualBoard&) override {}
   void VisualAttemptCreated(IVisualLevelAttempt& visualLevelAttempt) override;
   Ref<VisualProgressionEffectsSystem> visualProgressionEffectsSystem;
   std::string effectId;
@@ -146,7 +147,6 @@ class StageCompleteEffectSpawner final : public VisualSystem, public IVisualLeve
 
  private:
   void Check(const IGoalsTracker& goals);
-  GameBoard* currentGameBoard_ = nullptr;
   bool alreadySpawned_ = false;
 };
 
