@@ -10,6 +10,7 @@
 #include "meta/economy/items/GameItems.h"
 #include "meta/economy/rewards/GameItemVisuals.h"
 #include "meta/economy/rewards/RewardTransactionTarget.h"
+#include "ui/widgets/ArrivalCounter.h"
 
 // The inventory as the domain "Inventory" of game items, and on screen.
 namespace Larkspire::ClientInventory {
@@ -119,19 +120,22 @@ class InventoryGameItemVisualFactory final : public IGameItemVisualsFactory {
 class InventoryWidget final : public engine::Component, public IRewardTransactionTarget {
  public:
   void fields(Fields& f) override {
-    f("gameItemId", gameItemId), f("label", label), f("rewardTarget", rewardTarget),
+    f("gameItemId", gameItemId), f("label", label), f("counter", counter), f("rewardTarget", rewardTarget),
         f("ignoreUpdates", ignoreUpdates);
   }
   ::GameItemId GameItemId() const override { return gameItemId; }
   engine::RectPlace* RectTransform() const override { return rewardTarget.get(); }
   void SetAmount(std::int32_t amount) override {
-    if (!ignoreUpdates && label) label->setText(std::to_string(amount));
+    if (ignoreUpdates) return;
+    if (counter) counter->SetAmount(amount);
+    if (label) label->setText(std::to_string(amount));
   }
   std::string InventoryId() const { return gameItemId.Item(); }
   bool SupportsId(const std::string& itemId) const { return InventoryId() == itemId; }
 
   ::GameItemId gameItemId;
   Ref<engine::Text> label;
+  Ref<ArrivalCounter> counter;  // in place of the label, where much may come at once
   Ref<engine::RectPlace> rewardTarget;
   bool ignoreUpdates = false;
 };
