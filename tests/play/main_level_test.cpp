@@ -46,8 +46,9 @@ class MainLevel : public testing::Test,
     std::function<void()> give;
   };
   std::shared_ptr<IFiberRunnable> CreatePreAttemptFlow(std::shared_ptr<BoardEngine::LevelData>,
-                                                       EnumeratorResult<bool> wasAbandoned) override {
-    told.push_back("pop-up");
+                                                       EnumeratorResult<bool> wasAbandoned,
+                                                       bool hasLostLife) override {
+    told.push_back(hasLostLife ? "pop-up with a lost life" : "pop-up");
     return std::make_shared<Answer>([=, this] { wasAbandoned.set(attempts-- <= 0); });
   }
   std::shared_ptr<IFiberRunnable> CreatePreAttemptLivesFlow(EnumeratorResult<bool> hasLives) override {
@@ -152,8 +153,8 @@ TEST_F(MainLevel, IsContinuedLostPlayedAgainWonAndPaid) {
   EXPECT_THAT(told, ElementsAre("started main.normal.normal", "attempt main.normal.normal", "pop-up",
                                 "continue main.normal.normal, 5 moves", "result main.normal.normal, 0 moves",
                                 "ended main.normal.normal, 0 moves", testing::StartsWith("life after "),
-                                "started main.normal.normal", "attempt main.normal.normal", "pop-up",
-                                "result main.normal.normal, completed, 12 moves",
+                                "started main.normal.normal", "attempt main.normal.normal",
+                                "pop-up with a lost life", "result main.normal.normal, completed, 12 moves",
                                 "ended main.normal.normal, completed, 12 moves"));
   EXPECT_NE(sessionIds.front(), sessionIds.back());
   EXPECT_EQ(get<IMainProgressionModel>().Progress(), 1);

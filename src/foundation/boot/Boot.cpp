@@ -46,7 +46,6 @@ constexpr std::string_view modulesOfTheGame[] = {
     "Dunmere.Settings.SettingsSystem",
     "QuellarModules.Lives.UI.LivesViewsSystemBuilder",
     "Dunmere.Lives.LivesSystem",
-    "Dunmere.Lives.LostLifeSystem",
     "QuellarModules.Shop.ShopSystem",
     "QuellarModules.IAPPurchasing.IAPPurchasingSystemBuilder",
     "Dunmere.Purchasing.PurchasingSystem",

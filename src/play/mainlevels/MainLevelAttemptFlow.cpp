@@ -11,8 +11,11 @@ using Continue::ContinueFlowResult;
 using play::LevelAttemptState;
 
 MainLevelAttemptFlow::MainLevelAttemptFlow(const MainLevelServices& services, BoardEngine::LevelAsset& level,
-                                           std::shared_ptr<IPlayLevelFlow> previousPlayFlow)
-    : services_(services), currentLevel_(level), previousPlayFlow_(std::move(previousPlayFlow)) {}
+                                           std::shared_ptr<IPlayLevelFlow> previousPlayFlow, bool hasLostLife)
+    : services_(services),
+      currentLevel_(level),
+      previousPlayFlow_(std::move(previousPlayFlow)),
+      hasLostLife_(hasLostLife) {}
 
 bool MainLevelAttemptFlow::TryLoadingNextAvailableLevel(ILevelSessionDataWriter&,
                                                         LevelPlayingContext& context) {
@@ -62,7 +65,8 @@ Step MainLevelAttemptFlow::RunPreAttempt(EnumeratorResult<bool> mayStart) {
   auto lives = services_.preAttempts->CreatePreAttemptLivesFlow(hasLives);
   co_yield lives->Run();
   if (!hasLives) co_return;
-  auto preAttempt = services_.preAttempts->CreatePreAttemptFlow(currentLevel_.LevelData(), wasAbandoned);
+  auto preAttempt =
+      services_.preAttempts->CreatePreAttemptFlow(currentLevel_.LevelData(), wasAbandoned, hasLostLife_);
   co_yield preAttempt->Run();
   mayStart.set(!wasAbandoned);
 }

@@ -43,6 +43,7 @@ struct MainLevelsNeeds {
   IPreAttemptFlowFactory* preAttempts;
   DunmereGameBoard::PlayLevel::IPlayLevelFlowFactory* playLevelFlows;
   IUncompletedLevelAttemptLivesConsumer* livesConsumer;
+  ILives* lives;
   Continue::IContinueFlowFactory* continues;
   IFirstTimePlayingProvider* firstTimePlaying;
   IFullscreenTransitionController* fullscreenTransition;
@@ -63,9 +64,10 @@ class MainLevelAttemptFlow final : public ILevelAttemptFlow {
  public:
   using IPlayLevelFlow = DunmereGameBoard::PlayLevel::IPlayLevelFlow;
 
-  // `previousPlayFlow`: of the failed attempt that still has the screen; may be none.
+  // `previousPlayFlow`: of the failed attempt that still has the screen; may be none. `hasLostLife`: it has
+  // cost one, and the player does not know yet.
   MainLevelAttemptFlow(const MainLevelServices& services, BoardEngine::LevelAsset& level,
-                       std::shared_ptr<IPlayLevelFlow> previousPlayFlow);
+                       std::shared_ptr<IPlayLevelFlow> previousPlayFlow, bool hasLostLife);
 
   bool TryLoadingNextAvailableLevel(ILevelSessionDataWriter& data, LevelPlayingContext& context) override;
   void Initialize(ILevelSessionDataWriter& data) override;
@@ -100,6 +102,7 @@ class MainLevelAttemptFlow final : public ILevelAttemptFlow {
   MainLevelServices services_;
   BoardEngine::LevelAsset& currentLevel_;
   std::shared_ptr<IPlayLevelFlow> previousPlayFlow_;
+  const bool hasLostLife_;
   std::shared_ptr<MainLevelAttemptMetrics> metrics_;
   SessionResultHolder lastEndResult_;
   EnumeratorResult<play::LevelAttemptState> attemptState_;

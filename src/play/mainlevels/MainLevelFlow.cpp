@@ -27,9 +27,10 @@ Step WonLevelFlow::Run() {
 Step MainLevelFlow::Run() {
   const Running running(services_.running);
   lastFailedAttempt_.reset();
+  bool hasLostLife = false;
   while (BoardEngine::LevelAsset* level = services_.levels->TryGetCurrentLevel()) {
     attempt_ = std::make_shared<MainLevelAttemptFlow>(
-        services_, *level, lastFailedAttempt_ ? lastFailedAttempt_->PlayLevelFlow() : nullptr);
+        services_, *level, lastFailedAttempt_ ? lastFailedAttempt_->PlayLevelFlow() : nullptr, hasLostLife);
     std::int32_t number;
     services_.levels->TryGetLevelNumber(number);
     SessionResultHolder holder;
@@ -46,10 +47,12 @@ Step MainLevelFlow::Run() {
       break;
     }
     if (failed) break;
-    if (result != LevelSessionResult::LeftPreAttempt)
-      services_.livesConsumer->TryConsume(
-          holder.value()->Data().GetCustomData<AttemptTimeClock>()->GetSecondsPlayed());
-    if (result == LevelSessionResult::LeftPreAttempt || result == LevelSessionResult::Abandoned) break;
+    if (result == LevelSessionResult::LeftPreAttempt) break;
+    // Who has lost the last one learns it where he is asked to get more.
+    hasLostLife = services_.livesConsumer->TryConsume(
+                      holder.value()->Data().GetCustomData<AttemptTimeClock>()->GetSecondsPlayed()) &&
+                  !services_.lives->IsOutOfLives();
+    if (result == LevelSessionResult::Abandoned) break;
     lastFailedAttempt_ = attempt_;
   }
   if (lastFailedAttempt_) co_yield RunAndTellFailure(lastFailedAttempt_->ExitFullscreen(), {});

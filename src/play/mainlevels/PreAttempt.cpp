@@ -1,8 +1,12 @@
 #include "play/mainlevels/PreAttempt.h"
 
 #include "board/factory/StageTypes.h"
+#include "engine/animation/ClipPlayer.h"
+#include "engine/canvas/Text.h"
+#include "engine/core/Environment.h"
 #include "foundation/boot/GameStart.h"
 #include "foundation/composition/Producer.h"
+#include "foundation/sound/SoundWhenShown.h"
 #include "meta/economy/lives/Lives.h"
 #include "play/boosters/Boosters.h"
 #include "play/stages/LevelStage.h"
@@ -28,6 +32,35 @@ class PreAttemptView final : public engine::Component, public IPreAttemptView {
   ViewButton closedButton, playButton;
 };
 TYPE(PreAttemptView)
+
+// The heart on a level's pop-up that shows what the attempt before it has cost. Else it is not to be seen.
+class LostLifeWidget final : public engine::Component {
+ public:
+  void fields(Fields& f) override {
+    f("pivot", pivot), f("label", label), f("animation", animation), f("sound", sound), f("delay", delay);
+  }
+  void Show(std::int32_t livesLeft) {
+    livesLeft_ = livesLeft;
+    label->setText(std::to_string(livesLeft + 1));
+    pivot->setActive(true);
+  }
+  void frame() override {
+    if (livesLeft_ < 0 || (delay -= engine::environment().delta) > 0) return;
+    label->setText(std::to_string(std::exchange(livesLeft_, -1)));
+    animation->play();
+    if (sound) DunmereGameBoard::SoundWhenShown::Appeared(*sound);
+  }
+
+  engine::Ref<engine::Object> pivot;
+  engine::Ref<engine::Text> label;
+  engine::Ref<engine::ClipPlayer> animation;
+  engine::Asset<DunmereGameBoard::SoundEffectAsset> sound;
+  float delay = 0;  // seconds until the life goes
+
+ private:
+  std::int32_t livesLeft_ = -1;
+};
+TYPE(LostLifeWidget)
 
 // Without a life there is no attempt. Lives may come while the player is asked.
 class PreAttemptLivesFlow final : public IFiberRunnable {
@@ -55,14 +88,18 @@ struct PreAttemptServices {
   const StageTypeRegistry<IPreAttemptViewFactory>& views;
   IPreGameBoostersViewControllerFactory& boosters;
   const IFirstTimePlayingProvider& firstTimePlaying;
+  const ILives& lives;
 };
 
 // The level's pop-up. Somebody new goes on without it.
 class PreAttemptFlow final : public IFiberRunnable {
  public:
   PreAttemptFlow(const PreAttemptServices& services, std::shared_ptr<LevelData> level,
-                 EnumeratorResult<bool> wasAbandoned)
-      : services_(services), level_(std::move(level)), wasAbandoned_(std::move(wasAbandoned)) {}
+                 EnumeratorResult<bool> wasAbandoned, bool hasLostLife)
+      : services_(services),
+        level_(std::move(level)),
+        wasAbandoned_(std::move(wasAbandoned)),
+        hasLostLife_(hasLostLife) {}
   Step Run() override;
 
  private:
@@ -74,6 +111,7 @@ class PreAttemptFlow final : public IFiberRunnable {
   const PreAttemptServices& services_;
   std::shared_ptr<LevelData> level_;
   EnumeratorResult<bool> wasAbandoned_;
+  const bool hasLostLife_;
 };
 
 Step PreAttemptFlow::Run() {
@@ -88,6 +126,8 @@ Step PreAttemptFlow::Run() {
     boosters = services_.boosters.Create(boostersView);
     boosters->Initialize();
   }
+  if (auto* heart = hasLostLife_ ? object->getBelow<LostLifeWidget>() : nullptr)
+    heart->Show(services_.lives.GetLivesCount());
   EnumeratorResult<bool> closed, play;
   view->ClosedButton().Clicked().add([closed] { closed.set(true); });
   view->PlayButton().Clicked().add([play] { play.set(true); });
@@ -101,21 +141,20 @@ Step PreAttemptFlow::Run() {
 
 class PreAttemptFlowFactory final : public IPreAttemptFlowFactory {
  public:
-  PreAttemptFlowFactory(const PreAttemptServices& services, const ILives& lives,
-                        ILivesViewControllerFactory& livesViews)
-      : services_(services), lives_(lives), livesViews_(livesViews) {}
+  PreAttemptFlowFactory(const PreAttemptServices& services, ILivesViewControllerFactory& livesViews)
+      : services_(services), livesViews_(livesViews) {}
   std::shared_ptr<IFiberRunnable> CreatePreAttemptFlow(std::shared_ptr<LevelData> currentLevelData,
-                                                       EnumeratorResult<bool> wasAbandonedResult) override {
+                                                       EnumeratorResult<bool> wasAbandonedResult,
+                                                       bool hasLostLife) override {
     return std::make_shared<PreAttemptFlow>(services_, std::move(currentLevelData),
-                                            std::move(wasAbandonedResult));
+                                            std::move(wasAbandonedResult), hasLostLife);
   }
   std::shared_ptr<IFiberRunnable> CreatePreAttemptLivesFlow(EnumeratorResult<bool> hasLivesResult) override {
-    return std::make_shared<PreAttemptLivesFlow>(lives_, livesViews_, std::move(hasLivesResult));
+    return std::make_shared<PreAttemptLivesFlow>(services_.lives, livesViews_, std::move(hasLivesResult));
   }
 
  private:
   PreAttemptServices services_;
-  const ILives& lives_;
   ILivesViewControllerFactory& livesViews_;
 };
 
@@ -128,7 +167,7 @@ struct PreAttemptsSystem {
                                  IFirstTimePlayingProvider* firstTimePlaying,
                                  StageTypeRegistry<IPreAttemptViewFactory>* views) {
     return {std::make_unique<PreAttemptFlowFactory>(
-        PreAttemptServices{*viewStack, *presentation, *views, *boosters, *firstTimePlaying}, *lives,
+        PreAttemptServices{*viewStack, *presentation, *views, *boosters, *firstTimePlaying, *lives},
         *livesViews)};
   }
 };

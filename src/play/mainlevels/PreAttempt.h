@@ -14,9 +14,10 @@ namespace Dunmere::PreAttempts {
 class IPreAttemptFlowFactory {
  public:
   virtual ~IPreAttemptFlowFactory() = default;
+  // `hasLostLife`: by the attempt just before, which the pop-up then shows.
   virtual std::shared_ptr<IFiberRunnable> CreatePreAttemptFlow(
-      std::shared_ptr<BoardEngine::LevelData> currentLevelData,
-      EnumeratorResult<bool> wasAbandonedResult) = 0;
+      std::shared_ptr<BoardEngine::LevelData> currentLevelData, EnumeratorResult<bool> wasAbandonedResult,
+      bool hasLostLife) = 0;
   virtual std::shared_ptr<IFiberRunnable> CreatePreAttemptLivesFlow(
       EnumeratorResult<bool> hasLivesResult) = 0;
 };
