@@ -371,12 +371,15 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
     tap("OutOfLivesView/Panel/Close");
     tap("MainView/Coins/Plus");
     EXPECT_TRUE(shows("ShopView"));
-    if (c.section == std::string("Shop"))
-      EXPECT_EQ(offersShown(), 0u);
+    if (c.section == std::string("Shop")) EXPECT_EQ(offersShown(), 0u);
     auto complains = [&](const Game::Line& line) { return line.text.find(c.line) != std::string::npos; };
     EXPECT_GE(std::ranges::count_if(game->log, complains), 1);
     EXPECT_LE(std::ranges::count_if(game->log, complains), 2) << "each time it is asked for";
   }
+  auto gift = std::make_shared<PresentsRewardPackage>();
+  gift->GameItemsPackage = std::make_shared<GameItemsPackage>();
+  gift->GameItemsPackage->Items = {{{"Inventory", "Coin"}, 5}, {{"Inventory", "Hammer"}, 1}};
+  EXPECT_EQ(get<IVisualRewardFactory>()->CreateVisualReward(gift)->Items.size(), 1u) << "only what is given";
 }
 
 // Closed at any moment while a chest shows its key or opens: what was in it is the player's.
@@ -414,6 +417,30 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   EXPECT_EQ(amount("Coin"), 400);
   game->step(60);
   EXPECT_EQ(game->object("MainView/Coins/Count")->get<engine::Text>()->text(), "400");
+}
+
+// What is bought is seen to arrive, and heard once; small change is simply there.
+TEST_F(Economy, ManyCoinsCountUp) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  own(300, 5);
+  game->step(2);
+  auto count = [&] { return std::stoi(game->object("MainView/Coins/Count")->get<engine::Text>()->text()); };
+  int heard = 0;
+  const engine::ScopedToken listening = DunmereGameBoard::SoundWhenShown::Appeared.add(
+      [&](const auto& sound) { heard += sound.EffectName() == "coins"; });
+  EXPECT_EQ(count(), 300);
+  get<IInventoryService>()->Add("Coin", 1000, "Shop");
+  game->step(20);
+  EXPECT_GT(count(), 300);
+  EXPECT_LT(count(), 1300);
+  game->step(40);
+  EXPECT_EQ(count(), 1300);
+  get<IInventoryService>()->Add("Coin", 100, "Shop");
+  get<IInventoryService>()->Consume("Coin", 900, "Shop");
+  game->step(1);
+  EXPECT_EQ(count(), 500);
+  EXPECT_EQ(heard, 1);
 }
 
 // Levels won on another phone are merged at any moment, even between a win and its chest.

@@ -5,6 +5,7 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/composition/Producer.h"
 #include "meta/economy/inventory/InventoryState.h"
+#include "meta/economy/items/GameItemInfos.h"
 #include "meta/economy/rewards/RewardPackages.h"
 #include "meta/economy/rewards/RewardWidgetController.h"
 
@@ -101,7 +102,8 @@ class VisualRewardFactory final : public IVisualRewardFactory {
                       const VisualRewardItemConverterRegistry& converter)
       : gameItemAmountGetter_(amounts), converter_(converter) {}
   std::shared_ptr<VisualReward> CreateVisualReward(std::shared_ptr<RewardPackage> package) override {
-    const std::vector<GameItemAmount> items = package->GameItemsPackage->Items;
+    std::vector<GameItemAmount> items = package->GameItemsPackage->Items;
+    std::erase_if(items, [](const GameItemAmount& item) { return !Exists(item.Id); });  // nobody will get it
     for (const GameItemAmount& item : items)
       if (auto* known = converter_.Find(item)) known->ConversionWillStart(item);
     auto reward = std::make_shared<VisualReward>(VisualReward{std::move(package), {}});
