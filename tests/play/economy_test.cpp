@@ -587,6 +587,7 @@ TEST(Chests, FollowTheMainProgression) {
     std::int32_t Progress() const override { return progress; }
     std::int32_t progress = 0;
   } progression;
+  const LogCatcher log;  // without content no item exists
   Dunmere::Chests::ChestDefinitionRetriever definitions{DebugChestsConfigGetter()};
   Dunmere::Chests::ChestRetriever chests(definitions, icons);
   Dunmere::Chests::ChestsModel model(progression, chests);
