@@ -37,6 +37,12 @@ struct Duel : TextBoard {
   }
   std::int32_t Own() const { return Health("pvpfriendlyship"); }
   std::int32_t Enemy() const { return Health("pvpenemyship"); }
+  bool Move() {
+    for (int x = 0; x < 72; ++x)
+      if (Swap({x % 8, x / 16}, {x % 8 + 1, x / 16}) || Swap({x % 9, x / 18}, {x % 9, x / 18 + 1}))
+        return true;
+    return false;
+  }
   const std::vector<Piece*>& Bullets() const { return Targets().BulletSimulation().Bullets(); }
   // All that has happened so far, in figures.
   std::string State() const {
@@ -101,6 +107,27 @@ TEST(Duel, SeekersOfTheEnemyLeaveItsOwnShipAlone) {
   EXPECT_EQ(duel.Faults(), "");
 }
 
+// The result is told then, and more moves are offered.
+TEST(Duel, AfterTheAnswerToTheLastMoveNobodyIsHit) {
+  for (int seed = 1; seed <= 4; ++seed) {
+    Duel duel(R"("ph":9000,"eh":9000,"ea":[{"count":3}],"pa":[{"count":1}])", "", seed);
+    const auto& enemy = *duel.board->GetSystem<PvpEnemySystem>();
+    duel.Step(400);  // the pieces come
+    for (int move = 0; move < 10 && duel.Move(); ++move) {
+      int steps = 0;
+      while (!duel.board->Stability()->IsBoardStable() || !duel.Bullets().empty() || enemy.IsAboutToFire()) {
+        duel.Step();
+        ASSERT_LT(++steps, 2000);
+      }
+      const std::int32_t own = duel.Own(), other = duel.Enemy();
+      EXPECT_GT(steps, 110);
+      duel.Step(400);
+      EXPECT_EQ(duel.Own(), own);
+      EXPECT_EQ(duel.Enemy(), other);
+    }
+  }
+}
+
 TEST(Duel, OnlyShipsDecideIt) {
   Duel duel(R"("ph":1,"eh":3,"ea":[{"count":5}],"pi":[{"_type_":"PD","x":0,"y":9,"id":"trunk"}])", oneMatch);
   auto& goals = *duel.board->GetSystem<IGoalsTracker>();
@@ -127,10 +154,7 @@ TEST(Duel, TheSameSeedAndMovesGiveTheSameDuelAlsoFromARecording) {
     recorder->StartRecording(*duel->board);
     std::string told;
     for (int move = 0; move < 12; ++move) {
-      for (int x = 0; x < 72; ++x)
-        if (duel->Swap({x % 8, x / 16}, {x % 8 + 1, x / 16}) ||
-            duel->Swap({x % 9, x / 18}, {x % 9, x / 18 + 1}))
-          break;
+      duel->Move();
       for (int step = 0; step < 90; ++step) {
         duel->Step();
         told += duel->State();

@@ -104,6 +104,17 @@ TEST_F(BattlesOnScreen, ADuelIsWonAndLostByAShip) {
   EXPECT_TRUE(game->runUntil([&] { return progress() == before + 1; }, 1800));
 }
 
+TEST_F(BattlesOnScreen, NobodyPaysForMovesWithAShipThatSinks) {
+  open("Duel001");
+  strikeTo("pvpfriendlyship", 2);
+  board()->MovesTracker.AddMoves(1 - board()->MovesTracker.CurrentMoves());
+  board()->Input.MadeMove({{0, 0}, {0, 0}});  // answered by three shots, two seconds later
+  bool offered = false;
+  EXPECT_TRUE(
+      game->runUntil([&] { return offered |= shown("ContinueViewPvp") != nullptr, shown("PvpLoseView"); }));
+  EXPECT_FALSE(offered);
+}
+
 // A second passes from the last shot to the result.
 TEST_F(BattlesOnScreen, WhatIsDecidedStaysSo) {
   const std::string hammer = "BoosterClearSingle";

@@ -101,7 +101,7 @@ bool PvpEnemySystem::AreAttacksEnabled() const {
 }
 
 void PvpEnemySystem::Tick() {
-  if (queuedAttacks_.empty() || !AreAttacksEnabled()) return;
+  if (!IsAboutToFire()) return;
   for (std::size_t i = 0; i < queuedAttacks_.size();) {
     const QueuedAttack attack = queuedAttacks_[i];
     if (attack.Tick > gameBoard_.FrameCount()) {

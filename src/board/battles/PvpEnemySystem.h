@@ -32,6 +32,7 @@ class PvpEnemySystem final : public ISystem, public ITickableSystem, public ILev
   void LoadLevelData(const LevelData& levelData) override;
   void Start() override;
   void Tick() override;
+  bool IsAboutToFire() const { return !queuedAttacks_.empty() && AreAttacksEnabled(); }
 
   engine::Event<Piece*> PowerPieceCreated;  // a seeker of the enemy, already flying
 

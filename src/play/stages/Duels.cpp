@@ -69,6 +69,7 @@ PvpLevelStageAttemptRunner::PvpLevelStageAttemptRunner(GameBoard& gameBoard, IVi
     : movesTracker_(gameBoard.MovesTracker),
       boardStability_(*gameBoard.Stability()),
       battleTargetSystem_(*gameBoard.GetSystem<BattleTargetSystem>()),
+      enemy_(*gameBoard.GetSystem<PvpEnemySystem>()),
       battlePiecesAliveCounter_(battleTargetSystem_),
       viewStack_(viewStack) {}
 
@@ -78,7 +79,8 @@ Step PvpLevelStageAttemptRunner::RunPreAttempt() {
   co_yield ShowSkippableView(AssetModel::CreatePvpStartView);
 }
 
-// Nothing is decided while a bullet flies: the last shot may sink either ship, or both.
+// Nothing is decided while a bullet flies: the last shot may sink either ship, or both. Nor before the enemy
+// has answered the last move: nobody shall pay for more moves with a ship that sinks.
 Step PvpLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemptState> result) {
   for (;; co_yield nullptr) {
     std::int32_t friendCount, enemyCount;
@@ -86,7 +88,7 @@ Step PvpLevelStageAttemptRunner::RunAttempt(EnumeratorResult<LevelAttemptState> 
     const bool isOutOfMoves = movesTracker_.CurrentMoves() < 1;
     isBlockingInput_ = friendCount == 0 || enemyCount == 0 || isOutOfMoves;
     if (!isBlockingInput_ || !boardStability_.IsBoardStable() ||
-        !battleTargetSystem_.BulletSimulation().Bullets().empty())
+        !battleTargetSystem_.BulletSimulation().Bullets().empty() || enemy_.IsAboutToFire())
       continue;
     didLastAttemptResolveInADraw_ = friendCount == 0 && enemyCount == 0;
     result.set(enemyCount == 0    ? LevelAttemptState::CompletedGoals

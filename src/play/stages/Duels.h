@@ -1,6 +1,6 @@
 #pragma once
 
-#include "board/battles/PvpSides.h"
+#include "board/battles/PvpEnemySystem.h"
 #include "board/factory/PvpGameBoardFactory.h"
 #include "play/stages/CollectGoals.h"
 
@@ -50,6 +50,7 @@ class PvpLevelStageAttemptRunner final : public play::ILevelStageAttemptRunner {
   IMovesTracker& movesTracker_;
   const IBoardStability& boardStability_;
   const BattleTargetSystem& battleTargetSystem_;
+  const PvpEnemySystem& enemy_;
   PvpBattlePiecesAliveCounter battlePiecesAliveCounter_;
   IViewStack& viewStack_;
   bool didLastAttemptResolveInADraw_ = false, isBlockingInput_ = false;
