@@ -251,6 +251,24 @@ TEST_F(Seams, AWonLevelIsNoOtherPlayers) {
   EXPECT_EQ(purse(), other);
 }
 
+// The store is written every ten seconds at most, and has just been.
+TEST_F(Seams, AWinOutlivesACrash) {
+  startAt(6);
+  ASSERT_TRUE(isHome());
+  levelscreen::forgoDynamicLessons();
+  press(play, [this] { return showsAny("PreAttemptView"); });
+  ASSERT_TRUE(levelscreen::enter(*game));
+  game->step(700);
+  get<IInventoryService>()->Add("Coin", 1, "");
+  game->step(2);
+  levelscreen::win();
+  ASSERT_TRUE(game->runUntil([this] { return get<Dunmere::MainLevels::UnpaidLevel>()->Number() == 7; }));
+  game.reset();
+  start();
+  ASSERT_TRUE(isHome());
+  EXPECT_EQ(purse()["levels"], 7);
+}
+
 TEST_F(Seams, ANewBoosterIsShownAfterTheReward) {
   startAt(10);
   ASSERT_TRUE(isHome());

@@ -1,5 +1,6 @@
 #include "player/progress/UnpaidLevel.h"
 
+#include "engine/storage/Storage.h"
 #include "foundation/composition/Producer.h"
 
 namespace Dunmere::MainLevels {
@@ -13,9 +14,12 @@ UnpaidLevel::UnpaidLevel(IMainLevelProvider* levels) : levels_(*levels) {
 }
 
 // A paid one is stored too: what is missing in a damaged store comes back from the version before.
+// A new one is on disk at once: a crash while the fireworks go off must not cost the win.
 void UnpaidLevel::Store(Record record) {
+  const bool isNew = record.Number > 0 && record.Number != record_.Number;
   record_ = record;
   storage_->Save(record);
+  if (isNew) engine::storage::saveToDisk();
 }
 
 void UnpaidLevel::CountAsWon() {
