@@ -65,6 +65,11 @@ TEST_F(Boosters, AreUsedWithAFinger) {
   EXPECT_EQ(owned("BoosterClearSingle"), 1);
   EXPECT_FALSE(boosters().SelectedBooster.value);
   EXPECT_TRUE(settled());
+  for (bool isChosen : {true, false}) {
+    choose("BoosterClearSingle");
+    EXPECT_EQ(bool(boosters().SelectedBooster.value), isChosen) << "its button puts it back";
+  }
+  EXPECT_TRUE(settled());
 
   const Coord target{3, 5};
   const auto* piece = board()->Cells.Get(target, OnlyEnabledCells)->GetPiece();

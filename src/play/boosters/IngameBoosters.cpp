@@ -54,7 +54,11 @@ Step BoosterFlow::Run() {
   co_yield AskOnOverlay(confirmed);
   if (!logic->RequiresPosition() && !confirmed) co_return;
   co_yield boosterUtility_.TryPlaceAndRunBooster(*id_.value, this);
-  if (!wasCancelled_) co_yield FiberHelper::Wait(logic->CoolDownDelay());
+  // The tap that cancelled it may be one on its own button, which hears of it later in this frame.
+  if (wasCancelled_)
+    co_yield nullptr;
+  else
+    co_yield FiberHelper::Wait(logic->CoolDownDelay());
 }
 
 // The board reads the pointer by itself: meanwhile it must not take the taps that are meant for the overlay.
