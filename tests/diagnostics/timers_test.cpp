@@ -109,6 +109,10 @@ TEST(Timers, CountTheirWholeTimeAgainAfterAClockSetBack) {
   engine::App::current().setPaused(false);
   run.clock(30);
   EXPECT_EQ(run.timers().GetTimer("life")->GetTimeLeftInSeconds(), 30);
+  run.clock(-500);
+  run.game.step(2);
+  run.clock(-460);
+  EXPECT_EQ(run.timers().GetTimer("life")->GetTimeLeftInSeconds(), 20) << "also while the game is open";
   run.clock(61);
   run.game.step(2);
   EXPECT_EQ(run.expired, "life ") << "whatever the clock showed before";

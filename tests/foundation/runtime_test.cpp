@@ -50,6 +50,19 @@ TEST_F(Dates, AreReadInTheFormGiven) {
   EXPECT_EQ(GetDateTimeFromString("2024-03-07x", "yyyy-MM-dd"), engine::DateTime());
 }
 
+TEST_F(Dates, WhoWaitsCountsWhatHasPassed) {
+  const QuellarDateTime clock;
+  WaitingTime waiting(clock);
+  const struct {
+    double passes;
+    std::int64_t counted;
+  } cases[] = {{3, 3}, {-3600, 3}, {0, 3}, {2, 5}};
+  for (const auto& c : cases) {
+    now = now + TimeSpan::fromSeconds(c.passes);
+    EXPECT_EQ(waiting.Passed().wholeSeconds(), c.counted) << c.passes;
+  }
+}
+
 TEST_F(Dates, CountDaysAndSeconds) {
   using namespace DateHelper;
   EXPECT_EQ(GetDayIDFromDate(at("2014-01-02 00:00:01")), 1);

@@ -65,6 +65,7 @@ TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
     tapTwice("ProfileCreateAvatarView/Panel/Confirm");
     if (!answers) {
       game->step(30);
+      game->setUtc(engine::environment().utc() + TimeSpan::fromSeconds(-3600));
       game->tap(Game::centreOf(faces->child(1)->object()->path()));
       EXPECT_TRUE(faces->child(2)->object()->get<Dunmere::ProfileViews::AvatarSelectorWidget>()->IsSelected())
           << "the choice stands while the service is waited for";

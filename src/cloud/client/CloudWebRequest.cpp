@@ -60,10 +60,11 @@ std::int64_t RequestTimeoutSettings::GetTimeout(RequestPriority priority) const 
 Step CloudRequestProcessor::Run(std::string url, std::string postData, HeaderTable headers,
                                 RequestPriority requestPriority,
                                 EnumeratorResult<std::shared_ptr<ICloudWebRequest>> enumeratorResult) {
-  const std::int64_t deadline = clock_.UtcNow().ticks + settings_.GetTimeout(requestPriority);
+  const std::int64_t timeout = settings_.GetTimeout(requestPriority);
   std::shared_ptr<ICloudWebRequest> request = factory_.Create(url, postData, headers);
   request->Send();
-  while (!request->IsDone() && clock_.UtcNow().ticks < deadline) co_yield nullptr;
+  WaitingTime waiting(clock_);
+  while (!request->IsDone() && waiting.Passed().ticks < timeout) co_yield nullptr;
   enumeratorResult.set(request->IsDone() ? request : nullptr);
   request->Dispose();
 }

@@ -205,6 +205,7 @@ class TimeTracker final : public ITimeTracker {
     while (true) {
       // Also after a clock set back: no timer waits until it shows that time again.
       const std::int64_t now = time_.GetNow();
+      if (now < lastUpdateTime) CalibrateTimers();
       if (std::abs(static_cast<double>(now - lastUpdateTime)) >= updateInterval) {
         HandleExpiredTimers();
         lastUpdateTime = now;

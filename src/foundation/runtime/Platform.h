@@ -1,9 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <string>
+#include <utility>
 
-#include "engine/core/Environment.h"
+#include "engine/core/TimeSpan.h"
 #include "engine/device/Facts.h"
 
 namespace engine {
@@ -18,6 +20,21 @@ class IQuellarDateTime {
   virtual engine::DateTime UtcNow() const { return engine::environment().utc(); }
 };
 using QuellarDateTime = IQuellarDateTime;
+
+// What has passed since its start, for who waits and asks each frame. A clock that is set back stands still.
+class WaitingTime {
+ public:
+  explicit WaitingTime(const IQuellarDateTime& clock) : clock_(clock) {}
+  engine::TimeSpan Passed() {
+    const engine::DateTime before = std::exchange(last_, clock_.UtcNow());
+    return passed_ = passed_ + std::max(engine::TimeSpan{}, last_ - before);
+  }
+
+ private:
+  const IQuellarDateTime& clock_;
+  engine::DateTime last_ = clock_.UtcNow();
+  engine::TimeSpan passed_;
+};
 
 class IInternetConnectionStatus {
  public:

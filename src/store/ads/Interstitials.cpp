@@ -101,8 +101,8 @@ void InterstitialPresenter::Completed(const IInterstitialProvider& provider, boo
 
 Step InterstitialPresenter::FetchAndShowInterstitial(float timeoutSeconds) {
   if (!IsInterstitialAvailable()) RequestInterstitial();
-  const engine::DateTime deadline = clock_.UtcNow() + TimeSpan::fromSeconds(timeoutSeconds);
-  while (!IsInterstitialAvailable() && clock_.UtcNow() < deadline) co_yield nullptr;
+  WaitingTime waiting(clock_);
+  while (!IsInterstitialAvailable() && waiting.Passed().totalSeconds() < timeoutSeconds) co_yield nullptr;
   co_yield ShowInterstitial();
 }
 

@@ -200,8 +200,8 @@ Step RewardedVideoPresenter::FetchAndShowRewardedVideo(RewardedVideoParameters d
                                                        float timeoutSeconds) {
   const AdGroupContext& context = data.AdGroupContext;
   if (!CanShowRewardedVideo(context)) RequestVideo();
-  const engine::DateTime deadline = clock_.UtcNow() + TimeSpan::fromSeconds(timeoutSeconds);
-  while (!CanShowRewardedVideo(context) && clock_.UtcNow() < deadline) co_yield nullptr;
+  WaitingTime waiting(clock_);
+  while (!CanShowRewardedVideo(context) && waiting.Passed().totalSeconds() < timeoutSeconds) co_yield nullptr;
   if (CanShowRewardedVideo(context)) co_yield ShowRewardedVideo(data, videoCompleted);
 }
 
