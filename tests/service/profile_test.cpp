@@ -39,6 +39,19 @@ class ProfileTest : public HomeScreen {
   service::LocalService service{folder.path()};
 };
 
+TEST_F(ProfileTest, IsNotAskedForInVain) {
+  service.always("/devices/v1/create-or-update", service::Outgoing{.status = 500});
+  startAt(20);
+  for (bool isKnown : {false, true}) {
+    if (isKnown) restart();
+    ASSERT_TRUE(isHome());
+    service.always("/devices/v1/create-or-update", {});  // asked once a start
+    Console().Execute(isKnown ? "Level 23" : "Level 22");
+    game->step(60);
+    EXPECT_EQ(game->object("ProfileCreateNameView") != nullptr, isKnown);
+  }
+}
+
 TEST_F(ProfileTest, IsAskedForAtTheTenthLevelAndChangedInTheSettings) {
   startAt(2);
   ASSERT_TRUE(isHome());

@@ -116,9 +116,13 @@ ProfileCreationEnforcer::ProfileCreationEnforcer(IMainProgressionModel& progress
                                                  IProfileEvents& events, const IAccount& account,
                                                  IViewStack& viewStack,
                                                  const IInputController& inputController)
-    : views_(views), events_(events), viewStack_(viewStack), inputController_(inputController) {
-  progression.ProgressChanged.add([this, &progression, &account, progressionAtWhichToForceProfileCreation] {
-    if (progression.Progress() < progressionAtWhichToForceProfileCreation || account.HasValidProfile())
+    : views_(views),
+      events_(events),
+      account_(account),
+      viewStack_(viewStack),
+      inputController_(inputController) {
+  progression.ProgressChanged.add([this, &progression, progressionAtWhichToForceProfileCreation] {
+    if (progression.Progress() < progressionAtWhichToForceProfileCreation || account_.HasValidProfile())
       return;
     if (fiber_->IsTerminated()) fiber_->Start(Force());  // once, however often the progress changes meanwhile
   });
@@ -128,7 +132,8 @@ Step ProfileCreationEnforcer::Force() {
   // Not while a chest opens there.
   while (!dynamic_cast<MainScreen::MainView*>(viewStack_.TopView()) || !inputController_.InputEnabled())
     co_yield nullptr;
-  if (!connection_.IsConnected()) co_return;  // the service keeps profiles: it would ask in vain
+  // The service keeps profiles, of phones that it knows: else it would ask in vain.
+  if (!connection_.IsConnected() || !account_.HasValidCloudDevice()) co_return;
   co_yield views_.ShowCreateView({});
   events_.InvokeProfileUpdated();
 }

@@ -173,6 +173,7 @@ class ProfileCreationEnforcer final {
   Step Force();
   IProfileViews& views_;
   IProfileEvents& events_;
+  const IAccount& account_;
   IViewStack& viewStack_;
   const IInputController& inputController_;
   const InternetConnectionStatus connection_;
