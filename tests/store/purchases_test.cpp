@@ -21,7 +21,7 @@ namespace {
 using service::LocalStore;
 using service::storePlan;
 using service::StorePlan;
-using testing::HasSubstr;
+using testing::HasSubstr, testing::Not;
 
 constexpr const char* coins1 = "com.tillowby.dunmere.iap.coins1";
 
@@ -213,9 +213,12 @@ TEST_F(Purchases, MadeElsewhereArePaidOutAsTheShopSellsThem) {
   start();
   for (bool isRestarted : {false, true}) {
     if (isRestarted) restart();
+    ASSERT_TRUE(game->runUntil([] { return Dunmere::BootStrapping::Boot::Container() != nullptr; }));
+    listen();
     ASSERT_TRUE(isHome());
     game->step(30);
     EXPECT_EQ(coins() - before, 1000);
+    EXPECT_THAT(events, Not(HasSubstr("unvalidatedTransaction"))) << "no income of this phone";
     const auto sold = LocalStore::read(folder.path()).sold;
     EXPECT_TRUE(sold.at(0).consumed);
     EXPECT_FALSE(sold.at(1).consumed) << "another version of the game may sell it";

@@ -62,7 +62,8 @@ DeferredPurchaseScheduler::DeferredPurchaseScheduler(const Purchaser& purchaser,
 
 void DeferredPurchaseScheduler::PurchaseSucceeded(const PurchaseEventData& purchase) {
   if (active_.WasPaidOut(purchase.TransactionData->Id())) return;
-  reporter_.LogUnvalidatedPurchase(purchase);
+  // What nobody here can pay out, or another phone has bought, is listed at every start: no new income.
+  if (active_.HasActivePurchase(purchase.ProductIdentifier)) reporter_.LogUnvalidatedPurchase(purchase);
   if (bootCompleted_ && !purchaser_.IsProcessing())
     DeferredPurchaseReady(purchase);
   else
