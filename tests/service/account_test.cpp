@@ -14,6 +14,7 @@
 #include "foundation/composition/Container.h"
 #include "meta/economy/inventory/InventoryState.h"
 #include "player/account/Account.h"
+#include "meta/world/customisation/Episodes.h"
 #include "player/progress/MainProgressionModel.h"
 #include "player/settings/CloudSettings.h"
 #include "player/settings/DeviceSynchronization.h"
@@ -84,6 +85,9 @@ struct Phone {
   }
   Inventory::PersistableState& items() { return *settings->GetSettings<Inventory::PersistableState>(); }
   void run(Step step) {
+  Dunmere::Episodes::IEpisodeModel& episodes() {
+    return *container().Resolve<Dunmere::Episodes::IEpisodeModel>();
+  }
     bool done = false;
     fibers.Run([](Step step, bool* done) -> Step {
       co_yield std::move(step);
@@ -115,6 +119,7 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     phone.progress() = 12;
     phone.items().Set("Coin", 700);
     phone.signIn();
+    phone.episodes().SetCurrentEpisode("second");
     EXPECT_EQ(phone.account->GetFirstName(), "Anna");
   }
   {
@@ -122,6 +127,8 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     phone.signIn();
     EXPECT_EQ(phone.progress(), 12);
     coins = phone.items().Get("Coin") + 100 + 50;
+    EXPECT_EQ(phone.episodes().CurrentEpisode(), "second") << "the king thanks once";
+    phone.episodes().SetCurrentEpisode("third");
     phone.progress() = 14;
     phone.items().Add("Coin", 100);
     phone.synchronize();
@@ -134,6 +141,7 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     phone.synchronize();
     EXPECT_EQ(phone.progress(), 14);  // no level and no coin is lost
     EXPECT_EQ(phone.items().Get("Coin"), coins);
+    EXPECT_EQ(phone.episodes().CurrentEpisode(), "second") << "he stays where he is";
     EXPECT_EQ(coins, service.data()["settings"]
                          .asTable()
                          ->begin()

@@ -4,11 +4,13 @@
 
 namespace Dunmere::Episodes {
 
-// The cloud's episode is never taken over: the player stays where he is.
+// The player stays where he is. Only who has come nowhere yet goes on where another phone has left him.
 struct EpisodePersistableState final : Quellar::IPersistableState<EpisodePersistableState> {
   std::string CurrentEpisodeId;
   void fields(Fields& f) { f("episodeId", CurrentEpisodeId); }
-  void MergeFromOther(const EpisodePersistableState&, const EpisodePersistableState*) override {}
+  void MergeFromOther(const EpisodePersistableState& newest, const EpisodePersistableState*) override {
+    if (CurrentEpisodeId.empty()) CurrentEpisodeId = newest.CurrentEpisodeId;
+  }
 };
 TYPE(EpisodePersistableState, Quellar::SettingsProviderAttribute("episodes", false))
 TYPE(EpisodeDatabase)
