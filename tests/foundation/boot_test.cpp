@@ -326,6 +326,34 @@ TEST_F(BootTest, ADamagedTextIsWhatItWasBefore) {
   }
 }
 
+// Both versions are damaged, and a digit of the newest one's secret is another one.
+TEST_F(BootTest, ADamagedSecretIsWhatItWasBefore) {
+  Constants::SHARED_GAME_SECRET.clear();
+  start();
+  PlayerPrefsSignedString text("Domain", "Key");
+  for (const char* one : {"hello", "hello again"}) {
+    text.Save(one);
+    engine::storage::saveToDisk();
+  }
+  const std::string secret = engine::storage::getText("secret");
+  for (const auto& [file, damaged] :
+       {std::pair("store.json", secret), {"store.before.json", std::string("hello")}}) {
+    const std::string path = std::string("store/") + file;
+    std::string stored = engine::resources::readFile(folder.path() + "/" + path);
+    char& character = stored[stored.find(damaged)];
+    character = character == '0' ? '1' : '0';
+    folder.write(path, stored);
+  }
+  app.reset();
+  start();
+  EXPECT_NE(engine::storage::getText("secret"), secret);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(text.Load(), "hello again");
+    restart();
+  }
+  EXPECT_EQ(engine::storage::getText("secret"), secret);
+}
+
 TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
   Constants::SHARED_GAME_SECRET.clear();
   start();

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "foundation/prefs/QuellarPlayerPrefs.h"
 #include "meta/economy/inventory/InventoryState.h"
 #include "player/progress/MainProgressionModel.h"
 #include "support/Game.h"
@@ -42,6 +43,22 @@ TEST_F(UserSettingsTest, ANewPlayerHasDefaultsAndKeepsWhatIsSaved) {
   next->UserSettingsToHashTable(privateTable, publicTable);
   EXPECT_EQ(jsonEncode(publicTable), R"({"_settingsVersion":0})");
   EXPECT_EQ(privateTable["in"]["it"]["Coin"].number(), 2100);
+}
+
+TEST_F(UserSettingsTest, ALostDocumentIsAsTheCloudHadItOrANewPlayers) {
+  for (bool isInCloud : {false, true}) {
+    auto settings = start();
+    if (isInCloud) {
+      UserSettingsDTO document;
+      document.PrivateSettings = json(R"({"in":{"it":{"Coin":2500}},"userProgression":{"progress":4}})");
+      settings->MergeLocalWithData(document);
+    }
+    settings->SaveLocalSettings();
+    QuellarPlayerPrefs::DeleteKey(Quellar::UserSettingsManager::PREFS_LOCAL_PRIVATE_USER_SETTINGS);
+    settings = start();
+    EXPECT_EQ(settings->GetSettings<Inventory>()->Get("Coin"), isInCloud ? 2500 : 2000);
+    EXPECT_EQ(settings->GetSettings<Progress>()->Progress, isInCloud ? 4 : 0);
+  }
 }
 
 TEST_F(UserSettingsTest, RestoringWritesIntoTheRecordsThatOthersHold) {

@@ -33,11 +33,17 @@ std::string sign(std::string_view secret, std::string_view value, std::string_vi
 std::optional<std::string> verified(std::string_view stored, std::string_view name) {
   if (stored.size() < signatureLength) return {};
   const std::string_view value = stored.substr(0, stored.size() - signatureLength);
-  for (const std::string& secret : {storage::getText(ownSecret), Constants::SHARED_GAME_SECRET})
-    if (!secret.empty() &&
-        engine::codecs::equalInConstantTime(stored.substr(value.size()), sign(secret, value, name)))
-      return std::string(value);
-  return {};
+  auto signedWith = [&](const std::string& secret) {
+    return !secret.empty() &&
+           engine::codecs::equalInConstantTime(stored.substr(value.size()), sign(secret, value, name));
+  };
+  const std::string own = storage::getText(ownSecret), before = storage::textBefore(ownSecret);
+  if (signedWith(own) || signedWith(Constants::SHARED_GAME_SECRET)) return std::string(value);
+  if (!signedWith(before)) return {};
+  // It never changes: a damaged one would cost all that it has signed.
+  engine::logError("The secret of the store is damaged; what it was before goes on");
+  storage::setText(ownSecret, before);
+  return std::string(value);
 }
 
 bool holdsSignedEntries() {

@@ -136,13 +136,15 @@ UserSettingsManager::~UserSettingsManager() {
 void UserSettingsManager::LoadLocalSettings() {
   Value privateTable = storedTable(PREFS_LOCAL_PRIVATE_USER_SETTINGS),
         publicTable = storedTable(PREFS_LOCAL_PUBLIC_USER_SETTINGS);
-  if (privateTable.isNull() && publicTable.isNull()) {  // the first run here
-    if (data_.defaultSettingsHandler) data_.defaultSettingsHandler(*this);
-    return;
+  // What was lost to damage is as the cloud had it last: a new player's start must not replace it there.
+  if (privateTable.isNull() && cloudSettings_) privateTable = copyOf(cloudSettings_->PrivateSettings);
+  const bool isNew = privateTable.isNull();
+  if (!isNew || !publicTable.isNull()) {
+    if (data_.versionConverter) data_.versionConverter(privateTable, publicTable);
+    Fill(privateTable, false);
+    Fill(publicTable, true);
   }
-  if (data_.versionConverter) data_.versionConverter(privateTable, publicTable);
-  Fill(privateTable, false);
-  Fill(publicTable, true);
+  if (isNew && data_.defaultSettingsHandler) data_.defaultSettingsHandler(*this);
 }
 
 // Into the records that others hold.
