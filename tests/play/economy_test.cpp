@@ -16,6 +16,7 @@
 #include "meta/economy/lives/Lives.h"
 #include "meta/economy/lives/LivesViews.h"
 #include "meta/economy/rewards/TransactionEffects.h"
+#include "meta/economy/rewards/VisualRewards.h"
 #include "meta/economy/shop/GameShop.h"
 #include "meta/economy/shop/IAPPurchase.h"
 #include "meta/economy/shop/Purchasing.h"
@@ -192,6 +193,20 @@ TEST_F(Economy, LivesComeBackWhileTheGameIsClosed) {
   game->step(2);
   EXPECT_THAT(timeLeft(), testing::AnyOf("20:00", "19:59"))
       << "as if it had been spent when the attempt began";
+}
+
+TEST_F(Economy, TheViewAboutLivesTellsWhenTheirEndHasCome) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  get<IInventoryService>()->Add("UnlimitedLives", 900, "Test");
+  tap(lives);
+  const auto title = [this] {
+    return game->object("HasLivesView")->get<Dunmere::Lives::HasLivesView>()->title->text();
+  };
+  EXPECT_EQ(title(), "Unlimited Lives");
+  game->setUtc(engine::environment().utc() + TimeSpan::fromSeconds(900));
+  game->step(70);
+  EXPECT_EQ(title(), "Lives Full");
 }
 
 TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
@@ -380,6 +395,30 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
   gift->GameItemsPackage = std::make_shared<GameItemsPackage>();
   gift->GameItemsPackage->Items = {{{"Inventory", "Coin"}, 5}, {{"Inventory", "Hammer"}, 1}};
   EXPECT_EQ(get<IVisualRewardFactory>()->CreateVisualReward(gift)->Items.size(), 1u) << "only what is given";
+}
+
+TEST_F(Economy, AnyGiftAndAnyWaitIsShownRight) {
+  startAt(1);
+  ASSERT_TRUE(isHome());
+  own(100, 0);
+  auto gift = std::make_shared<PresentsRewardPackage>();
+  gift->GameItemsPackage = std::make_shared<GameItemsPackage>();
+  const GameItemId coin{"Inventory", "Coin"};
+  gift->GameItemsPackage->Items = {{coin, 50}, {{"Inventory", "Amber"}, 1}, {coin, 30}};
+  const auto reward = get<IVisualRewardFactory>()->CreateVisualReward(gift);
+  ASSERT_EQ(reward->Items.size(), 2u) << "coins are named twice";
+  EXPECT_EQ(reward->Items[0].ItemAmount.Amount, 80);
+  EXPECT_EQ(reward->Items[0].EndAmount, 180);
+
+  auto& texts = *get<QuellarModules::VisualRewards::IRewardIconAmountTextProviderRegistry>();
+  EXPECT_EQ(texts.TryGetAmountText({{"Lives", "UnlimitedLives"}, 900}), "15m");
+  EXPECT_FALSE(texts.TryGetAmountText({{"Lives", "ExtraLives"}, 1})) << "a number as it is";
+
+  auto* wait = game->object("MainView/Lives")->getBelow<Dunmere::Lives::TimeLeftLabel>();
+  for (const auto& [seconds, text] : {std::pair(3599, "59:59"), {5400, "01:30:00"}}) {
+    wait->Refresh({false, 0, seconds});
+    EXPECT_EQ(timeLeft(), text);
+  }
 }
 
 // Closed at any moment while a chest shows its key or opens: what was in it is the player's.
@@ -617,7 +656,8 @@ TEST(Chests, LeaveOutWhatCantBePaid) {
   auto config = std::make_shared<Dunmere::Chests::ChestRewardsConfig>();
   auto gift = std::make_shared<PresentsRewardPackage>();
   gift->GameItemsPackage = std::make_shared<GameItemsPackage>();
-  config->Chests = {{"B", 20, {{1, gift}, {.5f, gift}, {2, gift}, {.3f, nullptr}}}, {"A", 1, {{1, gift}}}};
+  config->Chests = {{"B", 20, {{1, gift}, {.5f, gift}, {.52f, gift}, {0, gift}, {2, gift}, {.3f, nullptr}}},
+                    {"A", 1, {{1, gift}}}};
   Dunmere::Chests::ChestDefinitionRetriever definitions([&] { return config; });
   Dunmere::Chests::ChestRetriever chests(definitions, icons);
   LogCatcher log;
@@ -628,7 +668,7 @@ TEST(Chests, LeaveOutWhatCantBePaid) {
   EXPECT_EQ(chest->Rewards[0].LevelNumber, 10);
   EXPECT_FALSE(chest->Rewards[0].IsLastReward);
   EXPECT_TRUE(chest->Rewards[1].IsLastReward);
-  EXPECT_EQ(log.lines.size(), 2u) << "one for each";
+  EXPECT_EQ(log.lines.size(), 4u) << "one for each";
   EXPECT_EQ(chests.GetPreviousChest(chest.get())->VisualId, "A");
   EXPECT_FALSE(chests.CreateFromProgression(21));
 }

@@ -76,6 +76,11 @@ std::shared_ptr<Chest> ChestRetriever::CreateFromProgression(std::int32_t progre
     const float levels = gift.Location * float(std::int64_t{chest->EndLevel} - chest->StartLevel);
     const auto level = std::int32_t(
         std::min<std::int64_t>(chest->EndLevel, chest->StartLevel + std::int64_t(std::floor(levels))));
+    if (level <= (chest->Rewards.empty() ? chest->StartLevel : chest->Rewards.back().LevelNumber)) {
+      Complain(
+          fmt::format("{} falls on level {}, not after the one before it: it is never given", where, level));
+      continue;
+    }
     chest->Rewards.push_back({level, iconProvider_.GetIconId(level), level == chest->EndLevel, gift.Rewards});
   }
   return chest;

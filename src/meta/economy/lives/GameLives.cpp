@@ -46,7 +46,7 @@ TYPE(LivesGameItemInfoProvider)
 class LivesIconAmountTextProvider final : public IRewardIconAmountTextProvider {
  public:
   std::optional<std::string> TryGetAmountText(const GameItemAmount& amount) override {
-    if (amount.Id.Domain() != LivesGameItemConsumer::DOMAIN_ID) return {};
+    if (amount.Id != GameItemId(LivesGameItemConsumer::DOMAIN_ID, "UnlimitedLives")) return {};
     return TimeFormattingUtility::GetShorthandTimeWithNoZeroValues(amount.Amount);
   }
 };

@@ -34,8 +34,10 @@ void TimeLeftLabel::Refresh(const TimeLeftLabelData& data) {
     show(fmt::format("{:02}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60));
   else if (std::int32_t next = data.secondsLeftForLifeRegeneration; next < 1)
     show(L::Get("Full"));
+  else if (next < 3600)
+    show(fmt::format("{:02}:{:02}", next / 60, next % 60));
   else
-    show(fmt::format("{:02}:{:02}", next / 60 % 60, next % 60));
+    show(fmt::format("{:02}:{:02}:{:02}", next / 3600, next / 60 % 60, next % 60));
 }
 
 void UnlimitedLivesDisplay::Refresh(const UnlimitedLivesDisplayData& data) {

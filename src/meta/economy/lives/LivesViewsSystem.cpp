@@ -107,6 +107,7 @@ struct LivesViewsNeeds {
   ILivesAddedProvider* livesAddedProvider;
   IAnalytics* analytics;
   IUnlimitedLives* unlimitedLives;
+  IUnlimitedLivesStateController* unlimitedLivesState;
   ILives* lives;
   IMaxLives* maxLives;
   ILivesRegeneration* livesRegeneration;
@@ -182,6 +183,7 @@ class HasLivesViewController final : public LivesViewController<IHasLivesView> {
                          IHasLivesView* view)
       : LivesViewController(needs, std::move(logger), view) {
     Listen(needs.lives->LifeCountChanged, [this] { Refresh(); });
+    Listen(needs.unlimitedLivesState->UnlimitedLivesExpired, [this] { Refresh(); });
     Listen(view->Closed(), [this] { Finish(); });
     Listen(view->FreeLivesClicked, [this](const std::string& id) { OnFreeLivesClicked(id); });
   }

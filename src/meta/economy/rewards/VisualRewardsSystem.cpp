@@ -110,15 +110,24 @@ class VisualRewardFactory final : public IVisualRewardFactory {
     for (const GameItemAmount& item : items) {
       auto* known = converter_.Find(item);
       auto converted = known ? known->TryConvert(item) : std::nullopt;
-      for (const GameItemAmount& shown : converted.value_or(std::vector{item})) {
-        const std::int32_t before = gameItemAmountGetter_.TryGetAmount(shown.Id).value_or(0);
-        reward->Items.push_back({before, Inventory::WithinInt32(std::int64_t{before} + shown.Amount), shown});
-      }
+      for (const GameItemAmount& shown : converted.value_or(std::vector{item})) Add(shown, reward->Items);
     }
     return reward;
   }
 
  private:
+  // An item that is named twice is shown once: its counter goes up to the sum.
+  void Add(const GameItemAmount& item, std::vector<VisualRewardItem>& to) const {
+    using Inventory::WithinInt32;
+    auto same = std::ranges::find(to, item.Id, [](const VisualRewardItem& one) { return one.ItemAmount.Id; });
+    if (same == to.end()) {
+      const std::int32_t before = gameItemAmountGetter_.TryGetAmount(item.Id).value_or(0);
+      same = to.insert(to.end(), {before, before, {item.Id, 0}});
+    }
+    same->ItemAmount.Amount = WithinInt32(std::int64_t{same->ItemAmount.Amount} + item.Amount);
+    same->EndAmount = WithinInt32(std::int64_t{same->StartAmount} + same->ItemAmount.Amount);
+  }
+
   const IGameItemAmountGetter& gameItemAmountGetter_;
   const VisualRewardItemConverterRegistry& converter_;
 };
