@@ -21,11 +21,12 @@ constexpr std::string_view oneMatch = "RRGRBsPBY\nGPYBGBGPG\nYBPGYGBYB\nGBYPBPYG
 
 // A board with a lesson: what stands in the list "steps" of its document.
 struct Taught : TextBoard {
-  explicit Taught(const std::string& steps, Options options = {}) : TextBoard(oneMatch, options) {
+  explicit Taught(const std::string& steps, Options options = {}, bool mended = true)
+      : TextBoard(oneMatch, options) {
     options.records +=
         fmt::format(R"(,"TutorialDefinition":{{"_type_":"TutorialDefinition","steps":[{}]}})", steps);
     document = Document(oneMatch, options);
-    MendLevel(*document, board->PieceDefinitionDatabase);
+    if (mended) MendLevel(*document, board->PieceDefinitionDatabase);
     Lessons().SetTutorial(document->GetData<TutorialDefinition>(), visuals);
   }
   SwapTutorialSystem& Lessons() { return *board->GetSystem<SwapTutorialSystem>(); }
@@ -156,6 +157,8 @@ TEST(BoardLesson, OneThatCantBeTaughtIsLeftOut) {
     EXPECT_TRUE(log.has(told));
     EXPECT_TRUE(board.Swap({2, 4}, {3, 4}));
   }
+  Taught farAway(step("Swap", R"("inp":[{"x":3,"y":4},{"x":-2147483647,"y":4}])"), {}, false);
+  EXPECT_TRUE(farAway.Ends());
 }
 
 TEST(BoardLesson, AnAttackerIsPointedOutOneMoveBeforeItStrikes) {

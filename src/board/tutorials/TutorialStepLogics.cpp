@@ -98,10 +98,12 @@ bool allowsMove(GameBoard& board, const std::vector<Coord>& cells) {
   auto isMove = [&](Coord from, Coord to) {
     return FormationChecking::DetectMove({from, to}, board, neighbours) != FormationChecking::MoveType::None;
   };
+  auto isThere = [&](Coord at) { return board.Cells.HasCell(at, OnlyEnabledCells); };
   if (cells.size() < 2) return cells.empty() || isMove(cells[0], cells[0]);
   for (Coord a : cells)
     for (Coord b : cells)
-      if (std::abs(a.x - b.x) + std::abs(a.y - b.y) == 1 && isMove(a, b)) return true;
+      if (isThere(a) && isThere(b) && std::abs(a.x - b.x) + std::abs(a.y - b.y) == 1 && isMove(a, b))
+        return true;
   return false;
 }
 
