@@ -102,6 +102,10 @@ TEST_F(AppTest, MessagesAndWorkArriveInALaterFrame) {
   EXPECT_TRUE(work->done());
   EXPECT_TRUE(told);
   EXPECT_THROW(failing->check(), std::runtime_error);
+  EXPECT_EQ(log.lines.size(), 0u);
+  workers::run([] { throw std::runtime_error("nobody waits"); });
+  app.step(2);
+  EXPECT_EQ(log.count(LogType::Error), 1) << "no exception, which would end the game";
 }
 
 TEST_F(AppTest, SlowWorkHoldsNothingUp) {
@@ -178,12 +182,17 @@ TEST_F(AppTest, KeepsItsPaceOnEveryDisplay) {
 }
 
 TEST_F(AppTest, RefusesSenselessSteps) {
-  app.setFixedStep(0);
-  app.setFixedStep(-1);
-  EXPECT_EQ(log.count(LogType::Error), 2);
-  app.setFixedStep(0.02f);
-  app.step();
-  EXPECT_EQ(environment().delta, 0.02f);
+  const float senseless[] = {
+      0, -1, 1e-12f, 1e30f, std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN()};
+  for (float step : senseless) app.setFixedStep(step);
+  EXPECT_EQ(log.count(LogType::Error), std::size(senseless));
+  auto* counter = Object::create("counter")->add<StepCounter>();
+  for (float step : {0.0001f, 0.02f, 1.0f}) {
+    app.setFixedStep(step);
+    app.step(10);
+    EXPECT_EQ(environment().delta, step);
+    EXPECT_EQ(std::exchange(counter->steps, 0), 10) << step;
+  }
   app.setFixedStep(1.0f / 60);
 }
 

@@ -163,7 +163,7 @@ void App::layOut() {
 }
 
 void App::setFixedStep(float seconds) {
-  if (!(seconds > 0) || !std::isfinite(seconds))
+  if (!(seconds >= 0.0001f && seconds <= 1))
     return logError(fmt::format("A fixed step of {} seconds makes no sense", seconds));
   nextFixedStep_ = seconds;
 }
@@ -184,7 +184,7 @@ void App::setPaused(bool paused) {
 int App::stepsDue(double elapsed) {
   if (std::exchange(environment_.fixedStep, nextFixedStep_) != nextFixedStep_) owed_ = nextFixedStep_ / 2;
   const double step = nextFixedStep_;
-  owed_ = std::min(owed_ + elapsed, 0.25 + step / 2);
+  owed_ = std::min(owed_ + elapsed, std::max(0.25, step) + step / 2);
   const int steps = static_cast<int>(owed_ / step);
   owed_ -= steps * step;
 

@@ -70,7 +70,7 @@ class App {
   }
   bool quitting() const { return quitting_; }
   void setPaused(bool paused);
-  // A new value holds from the next step; one that makes no sense is refused with a log line.
+  // From 0.0001 to 1; others are refused with a log line. A new value holds from the next step.
   void setFixedStep(float seconds);
   // How much of the way of the last fixed step this frame shows: all of it where the display keeps the pace.
   float stepShown() const { return inStep_ ? 1 : static_cast<float>(owed_) / environment_.fixedStep; }

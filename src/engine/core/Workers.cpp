@@ -19,9 +19,9 @@ struct Work final : Item {
 
   mutable std::atomic<bool> asked = false;
 
-  // Nobody has heard of the failure, so it is told where the game's own are.
+  // Nobody waits for it any more, so its failure ends nothing. It is told where the game's own are.
   ~Work() override {
-    if (failure && !asked) App::current().post([text = describe(failure)] { log(LogType::Exception, text); });
+    if (failure && !asked) App::current().post([text = describe(failure)] { logError(text); });
   }
   bool done() const override { return finished.load(std::memory_order_acquire); }
   std::string error() const override {

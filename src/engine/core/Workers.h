@@ -6,7 +6,7 @@
 #include "engine/core/Environment.h"
 
 // Work off the main thread. The waiter polls the item once per frame; its data belong to both sides. A
-// failure that nobody has asked for is logged as an exception.
+// failure that nobody has asked for is logged as an error.
 namespace engine::workers {
 
 class Item : public Operation {
