@@ -12,9 +12,10 @@
 #include "foundation/assets/AssetModel.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
+#include "foundation/logging/Logger.h"
 #include "meta/economy/inventory/InventoryState.h"
-#include "player/account/Account.h"
 #include "meta/world/customisation/Episodes.h"
+#include "player/account/Account.h"
 #include "player/progress/MainProgressionModel.h"
 #include "player/settings/CloudSettings.h"
 #include "player/settings/DeviceSynchronization.h"
@@ -84,10 +85,10 @@ struct Phone {
         ->Progress;
   }
   Inventory::PersistableState& items() { return *settings->GetSettings<Inventory::PersistableState>(); }
-  void run(Step step) {
   Dunmere::Episodes::IEpisodeModel& episodes() {
     return *container().Resolve<Dunmere::Episodes::IEpisodeModel>();
   }
+  void run(Step step) {
     bool done = false;
     fibers.Run([](Step step, bool* done) -> Step {
       co_yield std::move(step);
@@ -118,17 +119,17 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     Phone phone(oldPhone, "Anna");
     phone.progress() = 12;
     phone.items().Set("Coin", 700);
-    phone.signIn();
     phone.episodes().SetCurrentEpisode("second");
+    phone.signIn();
     EXPECT_EQ(phone.account->GetFirstName(), "Anna");
   }
   {
     Phone phone(newPhone, "Anna");
     phone.signIn();
     EXPECT_EQ(phone.progress(), 12);
-    coins = phone.items().Get("Coin") + 100 + 50;
     EXPECT_EQ(phone.episodes().CurrentEpisode(), "second") << "the king thanks once";
     phone.episodes().SetCurrentEpisode("third");
+    coins = phone.items().Get("Coin") + 100 + 50;
     phone.progress() = 14;
     phone.items().Add("Coin", 100);
     phone.synchronize();
@@ -140,8 +141,8 @@ TEST(Account, APlayersProgressFollowsToAnotherPhone) {
     phone.items().Add("Coin", 50);
     phone.synchronize();
     EXPECT_EQ(phone.progress(), 14);  // no level and no coin is lost
-    EXPECT_EQ(phone.items().Get("Coin"), coins);
     EXPECT_EQ(phone.episodes().CurrentEpisode(), "second") << "he stays where he is";
+    EXPECT_EQ(phone.items().Get("Coin"), coins);
     EXPECT_EQ(coins, service.data()["settings"]
                          .asTable()
                          ->begin()
@@ -225,6 +226,8 @@ TEST(Account, SecretsAreNeitherLoggedNorStoredInTheClear) {
   Folder cloud, storage;
   service::LocalService service(cloud.path());
   std::string log;
+  const auto modules = std::make_shared<QuellarLogging::EngineDebugTransport>();
+  QuellarLogging::Log::logger().AddTransport(modules);
   {
     Phone phone(storage, "Anna");
     const char* broken = R"({"returnCode":0,"time":null,"user":{"_id":"7","authSecret":"hidden-in-fog"}})";
@@ -235,6 +238,8 @@ TEST(Account, SecretsAreNeitherLoggedNorStoredInTheClear) {
     phone.signIn();
     for (const auto& line : phone.game.log) log += line.text + "\n";
   }
+  QuellarLogging::Log::logger().RemoveTransport(modules);
+  EXPECT_NE(log.find("Login success"), log.npos) << "the modules' log is heard";
   const std::string secret = service.data()["users"].asTable()->begin()->second["authSecret"].text();
   ASSERT_FALSE(secret.empty());
   for (const std::string& hidden : {secret, std::string("token-Anna"), std::string("hidden-in-fog")}) {
