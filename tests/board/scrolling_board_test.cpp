@@ -111,3 +111,18 @@ TEST(ScrollingBoard, NobodyShufflesWhileItRises) {
   b.Step(120);
   EXPECT_GT(withoutMove, 0);
 }
+
+TEST(ScrollingBoard, NewPiecesCompleteLines) {
+  ScrollingBoard b("....\nPYPY\nYPYP\nPYPY\nRPYP\nRYPY\n", R"("spd":1,"spdm":1)");
+  ASSERT_EQ(drawBoard(*b.board), "....\nPYPY\nYPYP\nPYPY\nRPYP\nRYPY\nRGBR\n");
+  b.Step(300);
+  EXPECT_NE(ColorableState::TryGetColour(b.At({0, 0})), MatchColors::Red) << drawBoard(*b.board);
+}
+
+TEST(ScrollingBoard, TwoWheelsLeaveTheSpawningToTheTide) {
+  ScrollingBoard b("....\n....\n....\n....\nmmPY\n", R"("spd":0.1,"spdm":0.1)");
+  b.Step(200);  // the first line takes part
+  b.board->Input.HandleCombo({{0, 1}, {1, 1}});
+  b.Step(300);
+  EXPECT_EQ(drawBoard(*b.board), "....\n....\n....\n....\n....\n....\n");
+}

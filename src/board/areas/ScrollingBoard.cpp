@@ -5,7 +5,6 @@
 
 #include "board/kernel/BoardTime.h"
 #include "board/powers/Magic.h"
-#include "board/rules/MatchingSystem.h"
 #include "board/rules/StabilityMonitoringSystem.h"
 #include "engine/core/Environment.h"
 
@@ -149,9 +148,8 @@ void ScrollingBoardSystem::LoadLevelData(const LevelData& levelData) {
 void ScrollingBoardSystem::Start() {
   Cells& cells = gameBoard_.Cells;
   gameBoard_.GetSystem<IGoalsTracker>()->RegisterExternalGoalTracker(this);
-  auto* spawner = gameBoard_.GetSystem<ScrollingBoardSpawnSystem>();
-  spawner_ = spawner;
-  spawnerTick_ = spawner;
+  matching_ = gameBoard_.GetSystem<MatchingSystem>();
+  spawner_ = gameBoard_.GetSystem<ScrollingBoardSpawnSystem>();
   gameBoard_.Pieces.PieceAdded.add([this](Piece* piece) { newSpawnedPieces_.push_back(piece); });
   scrollTimer_ = 0;
   SortCells();
@@ -261,19 +259,15 @@ bool ScrollingBoardSystem::HandleMovedPieceBusyState(Piece* piece) const {
   return true;
 }
 
-void ScrollingBoardSystem::TriggerSpawn() {
-  spawner_->SpawningDisabled = false;
-  spawnerTick_->Tick();
-  spawner_->SpawningDisabled = true;
-}
-
 void ScrollingBoardSystem::ClearNewPieceBusyStates() {
   constexpr float unlockSpawnedPieceRatio = 0.3f;
   if (scrollTimer_ < unlockSpawnedPieceRatio) return;
   std::vector<Piece*> unlocked = std::exchange(newSpawnedPieces_, {});
   for (std::size_t i = unlocked.size(); i-- > 0;)
-    if (unlocked[i]->GetCell() && unlocked[i]->Busyness.Get<ScrollingSpawnBusyState>())
+    if (unlocked[i]->GetCell() && unlocked[i]->Busyness.Get<ScrollingSpawnBusyState>()) {
       unlocked[i]->Busyness.Clear<ScrollingSpawnBusyState>();
+      matching_->LookAgain();
+    }
 }
 
 bool ScrollingBoardSystem::HasClearedEnoughToWin() const {

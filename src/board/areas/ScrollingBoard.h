@@ -5,6 +5,7 @@
 #include "board/rules/Goals.h"
 #include "board/rules/GravitySystem.h"
 #include "board/rules/HintSystem.h"
+#include "board/rules/MatchingSystem.h"
 #include "board/rules/SpawnerSystem.h"
 
 namespace DunmereGameBoard {
@@ -102,11 +103,13 @@ class ScrollingBoardGravitySystem final : public GravitySystem, public ILevelDat
   TimedCellGravityBlocks* blocks_ = nullptr;
 };
 
-// Spawns in the hidden line at the entry edge, when the scrolling asks for it.
+// Spawns in the hidden line at the entry edge, only when the scrolling asks for it: others that stop the
+// spawning for a while let it go on in between.
 class ScrollingBoardSpawnSystem final : public BaseSpawnerSystem {
  public:
   using BaseSpawnerSystem::BaseSpawnerSystem;
   void LoadLevelData(const LevelData& levelData) override;
+  void Tick() override {}
   std::vector<Point> BuildSpawnMaskPoints() const override;
 
  private:
@@ -162,15 +165,15 @@ class ScrollingBoardSystem final : public ISystem,
   bool CalculateState();  // true when a piece stands within two lines of the fail edge
   void OffsetPieces(Coord offset);
   bool HandleMovedPieceBusyState(Piece* piece) const;
-  void TriggerSpawn();
+  void TriggerSpawn() { spawner_->SpawnWhereFree(); }
   void ClearNewPieceBusyStates();
   void SetupZones();
 
   GameBoard& gameBoard_;
   const ScrollingLevelFeatureData* featureData_ = nullptr;
   HintSystem* hints_ = nullptr;
-  ISpawnerSystem* spawner_ = nullptr;
-  ITickableSystem* spawnerTick_ = nullptr;
+  MatchingSystem* matching_ = nullptr;
+  ScrollingBoardSpawnSystem* spawner_ = nullptr;
   Coord scrollDirection_ = Coord::Up, originalBoardSize_;
   float scrollTimer_ = 0, scrollingSpeed_ = 0;  // the part of the present step; cells a second
   bool scrollingBlocked_ = false, stateDirty_ = false;

@@ -57,6 +57,8 @@ class MatchingSystem final : public ISystem, public ITickableSystem {
     isDirty_ |= waiting_;
   }
   void RemoveIgnoreClusterCondition(const IgnoreClusterPieceCondition* condition);
+  // For whoever lets pieces into matches that neither move nor change their colour.
+  void LookAgain() { isDirty_ = true; }
 
   engine::Event<std::vector<Coord>&> WillClearCluster;  // handlers may take cells out
   engine::Event<const std::vector<Coord>&> MergingIntoPowerPiece;

@@ -49,7 +49,10 @@ bool BaseSpawnerSystem::IsSpawnPoint(const Cell* cell) const {
 }
 
 void BaseSpawnerSystem::Tick() {
-  if (SpawningDisabled) return;
+  if (!SpawningDisabled) SpawnWhereFree();
+}
+
+void BaseSpawnerSystem::SpawnWhereFree() {
   for (std::size_t i = 0; i < spawnPoints_.size() && numToSpawn_ >= 1; ++i)
     if (Cell* cell = spawnPoints_[i]; ShouldTryToSpawnAt(cell) && TrySpawnAt(cell)) --numToSpawn_;
 }

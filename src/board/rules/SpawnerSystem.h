@@ -26,6 +26,7 @@ class BaseSpawnerSystem : public ISystem,
   std::vector<Point> BuildSpawnMaskPoints() const override;
   const Spawner* GetSpawnerAffectingCoord(Coord cellCoord) const override;
   Piece* TrySpawnAt(Cell* at);
+  void SpawnWhereFree();
   void CellsOnEnabledCellsChanged() { RebuildSpawnPoints(); }
   const std::vector<Cell*>& SpawnPoints() const { return spawnPoints_; }
 
