@@ -126,6 +126,16 @@ TEST(Battle, TargetsSwingAndComeBack) {
   EXPECT_EQ(Battle::Place(battle.Target()), Coord(3, 0)) << "it stands still where it was removed";
 }
 
+TEST(Battle, APropellerFollowsAnUrchinThatMovesOn) {
+  Battle b(
+      Stage(
+          R"({"x":3,"y":1,"id":"urchin","sd":[{"_type_":"MovableBattleTargetState","d":4,"m":1},{"_type_":"HealthState","hp":50}]})"),
+      ".........\n.........\n.........\n.........\n.........\ns........\n");
+  b.Tap({0, 0}), b.Step(40);
+  b.CountMove(), b.CountMove(), b.Step(400);
+  EXPECT_EQ(Battle::Health(b.Target()), 45);
+}
+
 // A level that says something else of a target leaves its rhythm to the definition.
 TEST(Battle, WhatALevelLeavesOutIsAsDefined) {
   Battle jelly(

@@ -308,7 +308,7 @@ Step Magic::DeathSequence(Piece* piece) const {
     scope->DirectHit(target, at, HitType::Power, piece);
     board.Cells.GetNeighbors(at, OnlyEnabledCells, [&](Cell* neighbour) {
       locks.UnlockPiecesAt(neighbour->coord, board.Cells);
-      scope->AttackCell(neighbour->coord, HitType::Neighbor, nullptr);
+      scope->DirectHitCell(neighbour->coord, HitType::Neighbor, nullptr);  // what falls would feel nothing
     });
   };
   MagicUtility::Actions actions{

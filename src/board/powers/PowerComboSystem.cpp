@@ -116,6 +116,8 @@ void RocketToRocket::Prepare(const ComboLogicInput& input) {
 }
 
 Step RocketToRocket::Run() {
+  // The heads still pass where one of the two came from.
+  gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(input_.SwappedFrom, 0.3f);
   for (Piece* piece : {input_.PieceFrom, input_.PieceTo}) {
     gameBoard_.Pieces.CollectForGoal(piece);
     gameBoard_.Pieces.Remove(piece);
@@ -128,9 +130,10 @@ void BombToBomb::Prepare(const ComboLogicInput& input) {
   origin_ = input.Origin;
   input.PieceFrom->States.AddState<RemovedByComboState>();
   gameBoard_.Pieces.Remove(input.PieceFrom);
-  BombUtility::BlockGravityAtCellsForSeconds(origin_, settings_.blastSize, settings_.buildupTime,
-                                             settings_.blastUnitPerSecond,
-                                             *gameBoard_.GetSystem<IGravitySystem>());
+  constexpr float untilTheCorners = 0.1f;  // are hit, too: they lie farther away than the sides
+  BombUtility::BlockGravityAtCellsForSeconds(
+      origin_, settings_.blastSize, settings_.buildupTime + untilTheCorners, settings_.blastUnitPerSecond,
+      *gameBoard_.GetSystem<IGravitySystem>());
   input.PieceTo->Busyness.Set(gameBoard_.Make<BombToBombBusyState>());
 }
 
@@ -181,7 +184,6 @@ Step SeekerToSeeker::Run() {
   input_.PieceTo->SetCell(nullptr);
   gravity.BlockCellForSeconds(input_.Origin, BoardTime::DeltaTime());
   SeekerUtility::DoNeighbourDamage(input_.Origin, gameBoard_, input_.PieceFrom);
-  AttackScope* scope = gameBoard_.Attacking()->CreateAttackScope(MatchColors::None);
   auto* locks = gameBoard_.Make<PieceLocks>();
 
   std::vector<Piece*> seekers{input_.PieceFrom, input_.PieceTo};
@@ -194,10 +196,9 @@ Step SeekerToSeeker::Run() {
   SeekerUtility::Callbacks callbacks{
       [targets](ActivatedSeekerState* s, Piece* p) { s->target = targets->FindBestTarget(p, nullptr); },
       [locks, &pieces](Coord at) { locks->LockPiece(pieces.GetMainPieceAt(at, OnlyEnabledCells)); },
-      [locks, &pieces, scope](Coord at, Piece* p) {
+      [locks, &pieces](Coord at, Piece* p) {
         locks->UnlockPiecesAt(at, pieces.Cells);
-        scope->AttackCell(at, HitType::Power, p);
-        SeekerUtility::HandleCustomAttackRules(p, at, scope);
+        SeekerUtility::HitTarget(at, p);
         pieces.Remove(p);
       }};
   std::vector<Step> flights;
@@ -218,6 +219,9 @@ Step SeekerToAny::Run() {
   bool fromIsSeeker = input_.PieceFrom->GetComponent<Seeker>() != nullptr;
   SeekerPiece = fromIsSeeker ? input_.PieceFrom : input_.PieceTo;
   PayloadPiece = fromIsSeeker ? input_.PieceTo : input_.PieceFrom;
+  // Until what stands around has been hit, nothing falls into the cells that the two leave.
+  for (Coord left : {input_.SwappedFrom, input_.Origin})
+    gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(left, BoardTime::DeltaTime());
   PayloadPiece->SetCell(nullptr);
   auto* payloadInfo = PayloadPiece->States.AddState<SeekerPayload>();
   if (auto* carpets = gameBoard_.GetSystem<CarpetAttackSystem>()) carpets->TryHitCell(SeekerPiece->GetCell());

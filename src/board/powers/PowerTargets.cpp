@@ -24,8 +24,13 @@ void AddFormation(std::vector<Coord>& to, const Piece* piece) {
 
 }  // namespace
 
+Coord PowerTarget::At() const {
+  Coord now;
+  return target && evaluation && evaluation->TryGetPosition(target, now) ? now : targetCoord;
+}
+
 bool PowerTarget::WaitForTargetToIdle() const {
-  return target && target->Busyness.Get<GravityBusyState>();
+  return target && !target->IsRemoved() && target->Busyness.Get<GravityBusyState>();
 }
 
 // --- goals less claims ----------------------------------------------------------------------------------
@@ -130,7 +135,7 @@ void PowerTargetEvaluation::SetTarget(Attacker& attacker, Piece* target) {
   if (!target)
     attacker.current = {};
   else if (evaluation_.TryGetPosition(target, position))
-    attacker.current = {target, position};
+    attacker.current = {target, position, &evaluation_};
 }
 
 PowerTarget PowerTargetEvaluation::FindBestTarget(Piece* searcher, Piece* payload) {

@@ -9,8 +9,9 @@ namespace DunmereGameBoard {
 struct PowerTarget {
   Piece* target = nullptr;
   Coord targetCoord;
-  Coord At() const { return target && target->GetCell() ? target->GetCell()->coord : targetCoord; }
-  bool WaitForTargetToIdle() const;
+  const ITargetEvaluation* evaluation = nullptr;  // which found the piece, and finds it again
+  Coord At() const;
+  bool WaitForTargetToIdle() const;  // it still falls, and would feel nothing
   friend bool operator==(const PowerTarget& a, const PowerTarget& b) {
     return a.target && b.target ? a.target == b.target : a.targetCoord == b.targetCoord;
   }

@@ -45,19 +45,17 @@ Step Seeker::DeathSequence(Piece* piece) const {
       gravity.BlockCellForSeconds(neighbour, settings.liftOffTime);
     }
   }
-  AttackScope* scope = attack.CreateAttackScope(MatchColors::None);
-  scope->AttackCell(start, HitType::Power, nullptr);
   piece->SetCell(nullptr);
+  attack.CreateAttackScope(MatchColors::None)->DirectHitCell(start, HitType::Power, nullptr);
 
   auto* locks = board.Make<PieceLocks>();
   SeekerUtility::Callbacks callbacks{
       [targets](ActivatedSeekerState* s, Piece* p) { s->target = targets->FindBestTarget(p, nullptr); },
       [locks, &board](Coord at) { locks->LockPiece(board.Pieces.GetMainPieceAt(at, OnlyEnabledCells)); },
-      [locks, &board, scope](Coord at, Piece* p) {
+      [locks, &board](Coord at, Piece* p) {
         locks->UnlockPiecesAt(at, board.Cells);
         locks->UnlockPiece(p);
-        scope->DirectHitCell(at, HitType::Power, p);
-        SeekerUtility::HandleCustomAttackRules(p, at, scope);
+        SeekerUtility::HitTarget(at, p);
       }};
   Vec2 hover = SeekerUtility::HoverPointTowardsCentre(board.Cells, start, settings.hoverDistanceFromOrigin);
   std::vector<Step> flights{SeekerUtility::RunSeeker(state, piece, &settings, hover, callbacks)};
@@ -112,12 +110,17 @@ Step SearchForTarget(const SeekerSettings* settings, std::function<void()> updat
   }
 }
 
+// Follows a target that moves on, and waits for one that still falls: that would feel nothing.
 Step FlyTowardsTarget(const SeekerSettings* settings, ActivatedSeekerState* state, CarriedWay carried) {
   constexpr float longestFlight = 17;  // cells; farther targets take no longer
-  Vec2 from = state->position, to = state->target.At().ToVector2();
+  PowerTarget& target = state->target;
+  Vec2 from = state->position, to = target.At().ToVector2();
   float duration = state->speed > 0 ? std::min(engine::distance(from, to), longestFlight) / state->speed : 0;
-  for (float timer = 0; timer < duration; timer += BoardTime::DeltaTime()) {
-    state->normalizedPhaseProgress = timer / duration;
+  for (float timer = 0; timer < duration || target.WaitForTargetToIdle(); timer += BoardTime::DeltaTime()) {
+    target.targetCoord = target.At();
+    const Vec2 rest = (target.targetCoord - carried()).ToVector2() - to;
+    to = to + rest * std::min(1.0f, state->speed * BoardTime::DeltaTime() / std::max(length(rest), 0.001f));
+    state->normalizedPhaseProgress = timer < duration ? timer / duration : 1;
     float c =
         engine::clamp01(settings->positionOverTimeDuringAttack.evaluate(state->normalizedPhaseProgress));
     state->position = from + (to - from) * c + carried().ToVector2();
@@ -162,6 +165,12 @@ Vec2 HoverPointTowardsCentre(const Cells& cells, Coord origin, float distance) {
 void DoNeighbourDamage(Coord at, GameBoardBase& board, Piece* attacker) {
   AttackScope* scope = board.GetSystem<AttackSystem>()->CreateAttackScope(MatchColors::None);
   for (Coord neighbour : GetNeighbors(at)) scope->AttackCell(neighbour, HitType::Power, attacker);
+}
+
+void HitTarget(Coord at, Piece* seeker) {
+  AttackScope* scope = seeker->Board().GetSystem<AttackSystem>()->CreateAttackScope(MatchColors::None);
+  scope->DirectHitCell(at, HitType::Power, seeker);
+  HandleCustomAttackRules(seeker, at, scope);
 }
 
 void HandleCustomAttackRules(Piece* piece, Coord coord, AttackScope* attackScope) {

@@ -82,6 +82,8 @@ Piece* CreateFlyingSeeker(const Piece* like, Coord origin);
 // From the origin towards the middle of the board.
 engine::Vec2 HoverPointTowardsCentre(const Cells& cells, Coord origin, float distance);
 void DoNeighbourDamage(Coord at, GameBoardBase& board, Piece* attacker);
+// At once, by an attack of the seeker's own: several may strike one piece.
+void HitTarget(Coord at, Piece* seeker);
 void HandleCustomAttackRules(Piece* piece, Coord coord, AttackScope* attackScope);
 
 }  // namespace SeekerUtility
