@@ -131,8 +131,11 @@ TEST(Battle, APropellerFollowsAnUrchinThatMovesOn) {
       Stage(
           R"({"x":3,"y":1,"id":"urchin","sd":[{"_type_":"MovableBattleTargetState","d":4,"m":1},{"_type_":"HealthState","hp":50}]})"),
       ".........\n.........\n.........\n.........\n.........\ns........\n");
-  b.Tap({0, 0}), b.Step(40);
-  b.CountMove(), b.CountMove(), b.Step(400);
+  b.Tap({0, 0});
+  b.Step(40);
+  b.CountMove();
+  b.CountMove();
+  b.Step(400);
   EXPECT_EQ(Battle::Health(b.Target()), 45);
 }
 

@@ -40,6 +40,18 @@ TEST(Boosters, HammerBreaksTheChosenPieceAfterItsSwing) {
   EXPECT_EQ(board.board->Pieces.PiecesList().size(), 35u);
 }
 
+// The piece hangs in the air until the hammer comes down.
+TEST(Boosters, HammerBreaksAlsoWhatHasLostItsFooting) {
+  TextBoard board("R\nG\n.\n", {.moves = 1});
+  board.Settle();
+  Piece* struck = board.board->Pieces.GetMainPieceAt({0, 1}, OnlyEnabledCells);
+  boosters(board).TriggerBooster("BoosterClearSingle", {0, 1});
+  board.Step(10);
+  board.board->Pieces.Remove(board.board->Pieces.GetMainPieceAt({0, 0}, OnlyEnabledCells));
+  board.Settle();
+  EXPECT_TRUE(struck->IsRemoved());
+}
+
 TEST(Boosters, TridentStrikesRowAndColumnOutward) {
   TextBoard board(quiet);
   std::vector<std::pair<int, Coord>> struck;

@@ -118,6 +118,14 @@ TEST(Play, RandomMovesBringEveryLevelToItsEnd) {
   playAll(games);
 }
 
+TEST(Play, EveryBoardIsInOrderWheneverItRests) {
+  std::vector<Game> games;
+  for (const std::string& name : play::names())
+    for (int seed = 1; seed <= (isLong() ? 100 : std::getenv("N") ? std::atoi(std::getenv("N")) : 1); ++seed)
+      games.push_back({name, seed, play::Player::Lavish, {}});
+  playAll(games);
+}
+
 TEST(Play, OddBoardsStaySoundToo) {
   std::vector<Game> games;
   for (int i = 1; i <= (isLong() ? 3000 : 60); ++i)

@@ -17,8 +17,11 @@
 #include "board/kernel/Health.h"
 #include "board/levels/LevelDatabase.h"
 #include "board/levels/LevelRecording.h"
+#include "board/powers/BoosterSystem.h"
 #include "board/rules/Formations.h"
 #include "board/rules/Goals.h"
+#include "board/rules/GravitySystem.h"
+#include "board/rules/HintSystem.h"
 #include "engine/core/App.h"
 #include "engine/core/Environment.h"
 #include "play/stages/LevelStage.h"
@@ -184,6 +187,67 @@ bool isSunk(const GameBoard& board) {
   return own == 0;
 }
 
+// What nobody should see on a board at rest: three alike in a line, a piece or a cell that something still
+// holds, a gap that new pieces could fill, a hint that is no move.
+std::string restFaults(GameBoard& board) {
+  std::string faults;
+  const auto& gravity = *board.GetSystem<GravitySystem>();
+  auto colourAt = [&](Coord at) {
+    const Cell* cell = board.Cells.Get(at, OnlyEnabledCells);
+    const Piece* piece = cell ? ClusterUtility::GetPiece(cell) : nullptr;
+    return piece && !piece->IsBusy() ? ColorableState::TryGetColour(piece) : MatchColors::None;
+  };
+  const std::vector<Coord> shapes[] = {{{1, 0}, {2, 0}}, {{0, 1}, {0, 2}}, {{1, 0}, {0, 1}, {1, 1}}};
+  board.Cells.Iterate(OnlyEnabledCells, [&](Cell* cell) {
+    const Coord at = cell->coord;
+    for (const auto& shape : shapes)
+      if (const MatchColors colour = colourAt(at);
+          colour != MatchColors::None &&
+          std::ranges::all_of(shape, [&](Coord offset) { return colourAt(at + offset) == colour; }))
+        faults += fmt::format("a line stands at {}; ", at.ToString());
+    cell->IteratePieces([&](Piece* piece) {
+      if (piece->IsBusy() &&
+          !piece->Busyness.BlocksClusters())  // such a one has still to come in with the tide
+        faults += fmt::format("{} rests at {} with {}; ", piece->Definition().id, at.ToString(),
+                              piece->Busyness.GetBusyReason());
+    });
+    if (gravity.IsCellGravityBlocked(cell) || gravity.IsCellOccupiedByFall(cell))
+      faults += fmt::format("{} is closed; ", at.ToString());
+  });
+
+  const auto& spawner = *board.GetSystem<ISpawnerSystem>();
+  if (!board.GetSystem<ScrollingBoardSystem>())
+    board.Cells.Iterate(OnlyEnabledCells, [&](const Cell* cell) {
+      if (!spawner.IsSpawnPoint(cell) || !spawner.GetSpawnerAffectingCoord(cell->coord)) return;
+      while (cell && gravity.GravityCellsFilter().CanCellBeUsedForGravity(cell)) {
+        const Piece* piece = cell->GetPiece();
+        if (!piece) faults += fmt::format("nothing falls into {}; ", cell->coord.ToString());
+        if (!piece || !GravityUtility::IsGravitablePiece(piece) || GravityUtility::HasGravityBlocker(cell) ||
+            cell->Traits.Has<CellTraitBlockDownwardsGravity>())
+          break;
+        cell = cell->GetNeighbor(DirectionOf(cell, gravity.GravityDirection()), OnlyEnabledCells);
+      }
+    });
+
+  const NeighborCache neighbours(board, OnlyEnabledCells);
+  for (const Hint& hint : board.GetSystem<HintSystem>()->FoundHints())
+    if (FormationChecking::DetectMove({hint.Location(), hint.MoveToTarget}, board, neighbours) ==
+        FormationChecking::MoveType::None)
+      faults += fmt::format("the hint {} is no move; ", hint.Location().ToString());
+  return faults;
+}
+
+void useBooster(GameBoard& board, std::mt19937& random) {
+  std::vector<std::pair<std::string_view, Coord>> choices;
+  for (const IBoosterLogic* booster : BoosterLogicRegistry::All())
+    board.Cells.IterateLocations(OnlyEnabledCells, [&](Coord at) {
+      if (booster->CoolDownDelay() > 0 && booster->CanRunAt(board, at))
+        choices.emplace_back(booster->Id(), at);
+    });
+  const auto& [booster, at] = choices[random() % choices.size()];
+  board.GetSystem<BoosterSystem>()->TriggerBooster(booster, at);
+}
+
 // One stage, until it is won, lost or at fault.
 void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t seed, Player player,
                int stepsPerFrame, MovesTracker& moves, std::mt19937& random, Result& result) {
@@ -195,9 +259,20 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
   const auto* targets = board->GetSystem<BattleTargetSystem>();
   result.ended = false;
   constexpr int pause = 3;  // ticks: a room opens on a board at rest
-  // Who never thinks leaves a rising board no time to bring pieces.
-  const int thinking = board->GetSystem<ScrollingBoardSystem>() ? 120 : 0;
-  for (int still = 0, settled = 0, thought = 0; !result.ended && result.faults.empty(); ++result.ticks) {
+  // Who never thinks leaves a rising board no time to bring pieces, and sees what bosses hold meanwhile.
+  const int thinking = board->GetSystem<ScrollingBoardSystem>() ? 120
+                       : targets && player == Player::Lavish    ? 300
+                                                                : 0;
+  const auto& hints = *board->GetSystem<HintSystem>();
+  int still = 0, settled = 0, thought = 0;
+  auto make = [&](const Move& move) {
+    thought = 0;
+    result.moves.emplace_back(result.ticks + 1, move.info);
+    const int before = moves.CurrentMoves();
+    if (!TryMakeMove(*board, move.info) || moves.CurrentMoves() != before - 1)
+      result.faults = "a valid move was not taken";
+  };
+  for (; !result.ended && result.faults.empty(); ++result.ticks) {
     if (result.ticks % stepsPerFrame == 0) ++engine::environment().frameNumber;
     board->Tick();
     mixBoard(result.fingerprint, *board);
@@ -205,6 +280,8 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     if (!board->Stability()->IsBoardStable() || (targets && targets->IsFighting())) {
       if (++still > 3600) result.faults = "the board has not settled for a minute";
       settled = 0;
+      if (player == Player::Lavish && random() % 60 == 0 && board->Input.IsBoardInteractable())
+        if (auto choices = validMoves(*board); !choices.empty()) make(choices[random() % choices.size()]);
       continue;
     }
     still = 0;
@@ -215,20 +292,23 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     if (result.ended || ++settled <= pause || ++thought < thinking || !board->Input.IsBoardInteractable())
       continue;
     auto choices = validMoves(*board);
-    if (choices.empty()) {  // it shuffles
+    if (choices.empty() || (player == Player::Lavish && hints.FoundHints().empty())) {  // it shuffles
       if (++result.idle > 600) result.faults = "no move, and no shuffle either";
       continue;
     }
     result.idle = 0;
+    if (player == Player::Lavish) {
+      result.faults = restFaults(*board);
+      if (random() % 4 == 0) {
+        useBooster(*board, random);
+        continue;
+      }
+    }
     std::size_t pick = random() % choices.size();
     if (player == Player::Greedy)
       for (std::size_t i = 0; i < choices.size(); ++i)
         if (choices[i].value > choices[pick].value) pick = i;
-    result.moves.emplace_back(result.ticks + 1, choices[pick].info);
-    thought = 0;
-    int before = moves.CurrentMoves();
-    if (!TryMakeMove(*board, choices[pick].info) || moves.CurrentMoves() != before - 1)
-      result.faults = "a valid move was not taken";
+    make(choices[pick]);
   }
 }
 

@@ -12,7 +12,9 @@ struct Move {
 // Every swap that makes a match or combines power pieces, and every tap on one.
 std::vector<Move> validMoves(DunmereGameBoard::GameBoard& board);
 
-enum class Player { Random, Greedy };
+// The lavish one plays at random, too, but waits for a hint, takes boosters, and makes moves while pieces
+// still fall; whenever the board rests he looks whether all is in order.
+enum class Player { Random, Greedy, Lavish };
 struct Result {
   bool won = false, ended = false;
   int movesLeft = 0, ticks = 0;

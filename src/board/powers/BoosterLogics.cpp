@@ -124,7 +124,7 @@ Step Hammer(GameBoard* board, Coord at, LockOwner* hammer) {
   piece->Busyness.TryAcquireLock(hammer);
   co_yield BoardTime::Wait(BoosterHitSingle::ImpactDelay);
   piece->Busyness.TryReleaseLock(hammer);
-  scope->AttackCell(at + carried(), HitType::Power, nullptr);
+  scope->DirectHitCell(at + carried(), HitType::Power, nullptr);  // what lay below may be gone by now
 }
 
 Step Shuffle(GameBoard* board) {

@@ -210,7 +210,7 @@ std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
     return 0;
   const Piece* moved = from->GetPiece();
   SupposedSwap supposed(*from, *to);
-  FindBestFormationInCluster(ClusterAround(moved, neighbours, false), formations, selected);
+  FindBestFormationInCluster(ClusterAround(moved, neighbours, true), formations, selected);
   return static_cast<std::int32_t>(selected.size());
 }
 

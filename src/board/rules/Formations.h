@@ -55,7 +55,7 @@ bool IsSwappable(const Piece* piece);
 bool WillSwapMakeMatch(Coord a, Coord b, Cells& cells, const std::vector<MergeFormation>& formations,
                        const NeighborCache& neighbours);
 void SwapPieces(Cell* a, Cell* b);
-// How many cells the piece moved from a to b would clear.
+// How many cells the piece moved from a to b would clear at once; busy pieces don't match yet.
 std::int32_t FindFormationValueOfSwap(Coord a, Coord b, Cells& cells,
                                       const std::vector<MergeFormation>& formations,
                                       const NeighborCache& neighbours, std::vector<Coord>& selectedCoords);
