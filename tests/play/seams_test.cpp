@@ -227,7 +227,7 @@ TEST_F(Seams, AGiftAndTheProgressOfAnotherPhone) {
   get<IUserSettings>()->GetSettings<Progress>()->Progress = ledger["levels"] = 29;
   get<IUserSettings>()->SaveLocalSettings();
   get<IUserSettings>()->SettingsSynced();
-  ASSERT_TRUE(game->runUntil([] { return !board(); }));
+  ASSERT_TRUE(game->runUntil([] { return !board(); }, 1200));
   EXPECT_TRUE(goesOn());
   expectAllToCount();
 }

@@ -184,6 +184,8 @@ TEST_F(Lessons, GoalsAndMovesAreShown) {
 
 TEST_F(Lessons, AHammerIsLentForOneBlow) {
   open(5);
+  DunmereGameBoard::DynamicTutorialsPersistence seen;  // whatever the blow lets fall together
+  for (const char* other : {"combo", "rocket-v", "rocket-h", "bomb"}) seen.MarkAsSeen(other);
   ASSERT_TRUE(teaches());
   picture("hammer");
   auto* panel = game->object("PlayLevelView")->getBelow<PlayFlow::InGameBoosterPanel>(true);

@@ -103,13 +103,12 @@ class ScrollingBoardGravitySystem final : public GravitySystem, public ILevelDat
   TimedCellGravityBlocks* blocks_ = nullptr;
 };
 
-// Spawns in the hidden line at the entry edge, only when the scrolling asks for it: others that stop the
-// spawning for a while let it go on in between.
+// Spawns in the hidden line at the entry edge, when the scrolling asks for it.
 class ScrollingBoardSpawnSystem final : public BaseSpawnerSystem {
  public:
   using BaseSpawnerSystem::BaseSpawnerSystem;
   void LoadLevelData(const LevelData& levelData) override;
-  void Tick() override {}
+  void Tick() override {}  // new pieces come with a step of the scrolling, never in between
   std::vector<Point> BuildSpawnMaskPoints() const override;
 
  private:

@@ -220,8 +220,8 @@ Step SeekerToAny::Run() {
   SeekerPiece = fromIsSeeker ? input_.PieceFrom : input_.PieceTo;
   PayloadPiece = fromIsSeeker ? input_.PieceTo : input_.PieceFrom;
   // Until what stands around has been hit, nothing falls into the cells that the two leave.
-  for (Coord left : {input_.SwappedFrom, input_.Origin})
-    gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(left, BoardTime::DeltaTime());
+  for (Coord at : {input_.SwappedFrom, input_.Origin})
+    gameBoard_.GetSystem<IGravitySystem>()->BlockCellForSeconds(at, BoardTime::DeltaTime());
   PayloadPiece->SetCell(nullptr);
   auto* payloadInfo = PayloadPiece->States.AddState<SeekerPayload>();
   if (auto* carpets = gameBoard_.GetSystem<CarpetAttackSystem>()) carpets->TryHitCell(SeekerPiece->GetCell());
