@@ -121,7 +121,7 @@ TEST(Play, RandomMovesBringEveryLevelToItsEnd) {
 TEST(Play, EveryBoardIsInOrderWheneverItRests) {
   std::vector<Game> games;
   for (const std::string& name : play::names())
-    for (int seed = 1; seed <= (isLong() ? 100 : std::getenv("N") ? std::atoi(std::getenv("N")) : 1); ++seed)
+    for (int seed = 1; seed <= (isLong() ? 100 : 1); ++seed)
       games.push_back({name, seed, play::Player::Lavish, {}});
   playAll(games);
 }
@@ -146,7 +146,7 @@ TEST(Play, SameSeedAndMovesGiveTheSameBoardTickForTick) {
 // All are there to be won, the hard ones not at once by everybody. The long test prints them in order of
 // play.
 TEST(Play, EveryLevelCanBeWon) {
-  const int seeds = isLong() ? 100 : 2;
+  const int seeds = isLong() ? 200 : 2;
   const auto names = play::names();
   std::vector<Game> games;
   for (const std::string& name : names)
@@ -157,7 +157,7 @@ TEST(Play, EveryLevelCanBeWon) {
   EXPECT_EQ(won[names.front()], seeds);
   if (!isLong()) return;
   for (std::size_t i = 0; i < names.size(); ++i) {
-    const int wins = won[names[i]];
+    const int wins = won[names[i]] * 100 / seeds;
     fmt::print("| place {:2} | {:12} | {:3} of 100 won |\n", i + 1, names[i], wins);
     bool hard = play::document(names[i])->GetData<LevelBasicData>()->Difficulty != LevelDifficulty::Normal;
     EXPECT_GE(wins, hard ? 20 : 50) << names[i];  // people see more than this player

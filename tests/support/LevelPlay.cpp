@@ -265,6 +265,7 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
                                                                 : 0;
   const auto& hints = *board->GetSystem<HintSystem>();
   int still = 0, settled = 0, thought = 0;
+  std::string seen;
   auto make = [&](const Move& move) {
     thought = 0;
     result.moves.emplace_back(result.ticks + 1, move.info);
@@ -298,7 +299,11 @@ void playStage(const std::shared_ptr<const LevelData>& document, std::int32_t se
     }
     result.idle = 0;
     if (player == Player::Lavish) {
-      result.faults = restFaults(*board);
+      const std::string before = std::exchange(seen, restFaults(*board));
+      if (!seen.empty()) {  // what the tide has just completed clears in the next tick
+        if (seen == before) result.faults = seen;
+        continue;
+      }
       if (random() % 4 == 0) {
         useBooster(*board, random);
         continue;
