@@ -41,8 +41,12 @@ bool CanFallIntoCell(const Cell* target, const IGravityCellsFilter& filter) {
 bool IsPieceOrPieceBelowFalling(const Piece* piece, const IGravityDirection& direction) {
   while (piece && piece->GetCell()) {
     if (piece->Busyness.Get<GravityBusyState>()) return true;
-    Cell* next = piece->Board().Cells.FindNextCell(piece->GetCell(), direction.Direction(), OnlyEnabledCells);
-    piece = next ? next->GetPiece(piece->Definition().boardLayer) : nullptr;
+    const std::int32_t layer = piece->Definition().boardLayer;
+    Cell* next = piece->GetCell();
+    do  // past all cells that it stands in
+      next = piece->Board().Cells.FindNextCell(next, direction.Direction(), OnlyEnabledCells);
+    while (next && next->GetPiece(layer) == piece);
+    piece = next ? next->GetPiece(layer) : nullptr;
   }
   return false;
 }

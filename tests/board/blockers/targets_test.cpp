@@ -89,6 +89,15 @@ TEST(BlockerTargets, MossGoesWhereThereIsNone) {
   EXPECT_EQ(value({1, 1}, at({3, 0})), 0) << "carries nothing";
 }
 
+TEST(BlockerTargets, MossIsSoughtPastABigCrateWhereGravityPointsUp) {
+  TextBoard b("RGB\nR..\nB..\nGYB\n", {.goals = R"({"id":"g","ca":true})",
+                                       .records = R"(,"Gravity":{"_type_":"Gravity","d":1})",
+                                       .pieces = R"({"x":0,"y":0,"id":"g"},{"x":1,"y":1,"id":"q"})"});
+  Piece* carrier = b.board->Pieces.GetMainPieceAt({0, 0}, AllCells);
+  carrier->States.AddState<SpreadPayload>();
+  EXPECT_TRUE(b.board->GetSystem<PowerTargetEvaluation>()->FindBestTarget(carrier, nullptr).target);
+}
+
 // The piece that one seeker has claimed still feels the other that comes first.
 TEST(BlockerTargets, TwoSeekersHitOnePieceTwice) {
   TextBoard b("s##########s###.#v\n",
