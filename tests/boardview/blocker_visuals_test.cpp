@@ -96,6 +96,13 @@ TEST_F(BlockerVisualsTest, AJellyLooksLikeItsHitPoints) {
   EXPECT_EQ(Playing(jelly.skeletal), "tap1");
 }
 
+TEST_F(BlockerVisualsTest, AJellyfishWithOneHitPointIsAwakeFromTheStart) {
+  Show("RJ.\n", R"({"x":2,"y":0,"id":"J","sd":[{"_type_":"HealthState","hp":1}]})");
+  game.step(3);
+  EXPECT_EQ(Playing(Visual<VisualSkeletalReactions>({1, 0}).skeletal), "idle");
+  EXPECT_EQ(Playing(Visual<VisualSkeletalReactions>({2, 0}).skeletal), "awake");
+}
+
 TEST_F(BlockerVisualsTest, CollectorsAnswerHitsAndCloseTogether) {
   Show("RooG\n", "", R"({"id":"o","pg":3})");
   auto &left = Visual<VisualEndlessCollector>({1, 0}), &right = Visual<VisualEndlessCollector>({2, 0});

@@ -23,6 +23,7 @@ void VisualSkeletalReactions::OnInitialized() {
   Piece().WasHit.add(engine::UntilGone<Component>(this), [this](const HitInfo&) { PieceOnWasHit(); });
   InitializeGravityAnimation();
   fiber_.Start(PlayAnimation(idleAnimationName, true, 0));
+  fiber_.Step();  // now: what else shows its state comes after it
 }
 
 // While it falls, the part between the first two event keys is repeated.
