@@ -201,6 +201,11 @@ TEST_F(BoardFeaturesTest, WhatCellsAreWorthToSeekersIsShownOnDemand) {
   };
   toggle();
   EXPECT_GT(std::stoi(worth({1, 1})), std::stoi(worth({0, 0}))) << "blue is a goal";
+  for (int i = 0; i < 2; ++i) {  // also while there is no board to be seen
+    QuellarModules::RuntimeConsole::Console().Execute("Toggle Board");
+    game.step(2);
+  }
+  EXPECT_NE(worth({1, 1}), "");
   toggle();
   EXPECT_EQ(worth({1, 1}), "");
 }

@@ -31,7 +31,7 @@ void PowerTargetEvaluationDebugger::OnGameBoardChange(GameBoard& gameBoard, Visu
 
 void PowerTargetEvaluationDebugger::DrawGUI() {
   std::size_t shown = 0;
-  if (Shown && activePowerTargetEvaluation_) {
+  if (Shown && activePowerTargetEvaluation_ && boardRoot_->object()->activeInScene()) {
     bool best = true;
     for (const TargetValue& value : activePowerTargetEvaluation_->GetTargetValues({}, nullptr, nullptr)) {
       const bool first = std::exchange(best, false);
