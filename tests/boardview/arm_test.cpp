@@ -73,6 +73,22 @@ TEST_F(ProceduralTest, AStripSwaysAboveItsFoot) {
   EXPECT_FLOAT_EQ(strip->extraWave, 0.9f);
 }
 
+TEST_F(ProceduralTest, AStripSwingsAsFastOnEveryDisplay) {
+  auto* strip = object->add<WavyMesh>();
+  auto parameters = std::make_shared<WavyMeshParameters>();
+  parameters->springDamping = 3;
+  parameters->springCoefficient = 1;
+  strip->SetParameters(parameters);
+  auto afterHalfASecond = [&](int rate) {
+    for (int i = 0; i < rate; ++i) engine::App::current().frame(1.0 / rate);  // it gets used to the pace
+    strip->springAxis = {.pos = 0, .vel = 0.1f};
+    strip->extraWave = 1;
+    for (int i = 0; i < rate / 2; ++i) engine::App::current().frame(1.0 / rate);
+    return std::pair(strip->springAxis.pos, strip->extraWave);
+  };
+  EXPECT_EQ(afterHalfASecond(120), afterHalfASecond(60));
+}
+
 TEST_F(ProceduralTest, AQuadFillsItsRectangle) {
   auto* quad = engine::Object::createRect("quad");
   quad->rect()->setPivot({0, 0});

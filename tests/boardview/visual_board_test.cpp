@@ -416,3 +416,15 @@ TEST_F(SlideTest, PiecesFallEvenlyOnEveryDisplay) {
     for (auto moved = first + 1; moved < fastest; ++moved) EXPECT_GT(*moved, *(moved - 1) * 0.8f);
   }
 }
+
+TEST_F(SlideTest, PiecesGlowAsLongOnEveryDisplay) {
+  Show("RG\n");
+  auto& piece = Visual<VisualNormalPiece>({0, 0});
+  for (int rate : {60, 120}) {
+    piece.BeginToShowFullEffect(0, 0.5f);
+    int frames = 0;
+    do engine::App::current().frame(1.0 / rate);
+    while (piece.outline->object()->active() && ++frames < rate);
+    EXPECT_NEAR(static_cast<double>(frames) / rate, 0.5, 0.03) << rate;
+  }
+}

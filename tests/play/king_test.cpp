@@ -156,4 +156,21 @@ TEST_F(King, SeesMovesThatAreLeftFlyOntoTheBoard) {
   EXPECT_EQ(powers, 5);
 }
 
+TEST_F(King, SeesMovesThatAreLeftLeaveAsFastOnEveryDisplay) {
+  IVisualLevelAttempt& attempt = *AttemptWitness::seen;
+  for (int rate : {60, 120}) {
+    setMoves(5);
+    auto made = attempt.AftermathFactory().Create(*attempt.LevelStage(), attempt, nullptr, nullptr);
+    auto& aftermath = static_cast<play::Aftermath&>(*made);
+    bool gone = false;
+    aftermath.MoveTransformedIntoPowerPiece.add([&](std::int32_t left) { gone = left == 1; });
+    FiberRunner bonus;
+    bonus.Run(aftermath.TransformMovesToPowerPieces());
+    int frames = 0;
+    for (; !gone && frames < rate; ++frames) engine::App::current().frame(1.0 / rate);
+    EXPECT_NEAR(static_cast<double>(frames) / rate, 0.4, 0.03) << rate;
+    ASSERT_TRUE(game.runUntil([&] { return bonus.IsDone(); }));
+  }
+}
+
 }  // namespace

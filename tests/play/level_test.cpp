@@ -107,17 +107,25 @@ TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
   Game game(options(2));
   ASSERT_TRUE(levelscreen::enter(game));
   const int moves = board()->MovesTracker.CurrentMoves();
-  const engine::Ref<VisualBoard> first = visuals();
-  board()->MovesTracker.AddMoves(-moves);
-  ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
-  for (const char* button : {"ContinueViewCollectGoal/Board/Close", "PreAttemptViewCollectGoal/Board/Play"}) {
-    ASSERT_TRUE(game.runUntil([&] { return game.object(button) != nullptr; }));
-    game.step(40);
-    game.tap(button);
+  std::vector<double> toldFor;  // seconds, on two displays
+  for (int rate : {60, 120}) {
+    const engine::Ref<VisualBoard> first = visuals();
+    board()->MovesTracker.AddMoves(-moves);
+    ASSERT_TRUE(game.runUntil([] { return result() == "Out of moves"; }));
+    toldFor.push_back(0);
+    for (; !result().empty() && toldFor.back() < 5; toldFor.back() += 1.0 / rate)
+      engine::App::current().frame(1.0 / rate);
+    for (const char* button :
+         {"ContinueViewCollectGoal/Board/Close", "PreAttemptViewCollectGoal/Board/Play"}) {
+      ASSERT_TRUE(game.runUntil([&] { return game.object(button) != nullptr; }));
+      game.step(40);
+      game.tap(button);
+    }
+    ASSERT_TRUE(game.runUntil([&] { return !first; }));
+    ASSERT_TRUE(levelscreen::enter(game));
+    EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
   }
-  ASSERT_TRUE(game.runUntil([&] { return !first; }));
-  ASSERT_TRUE(levelscreen::enter(game));
-  EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
+  EXPECT_NEAR(toldFor[1], toldFor[0], 0.1);
 }
 
 // The flow itself, with a pause that is asked for as soon as the attempt runs.

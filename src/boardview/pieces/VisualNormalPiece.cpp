@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "board/kernel/BoardTime.h"
 #include "board/rules/Goals.h"
 #include "board/rules/PortalSystem.h"
+#include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace DunmereGameBoard {
@@ -85,7 +85,7 @@ Step VisualNormalPiece::FullAnimation(float delay, float duration) {
   SetUpFromActivePivot(true, outlineAlphaCurve.evaluate(0));
   if (outlineParticles) outlineParticles->play();
   Vec3 rest = outline->place()->scale();
-  for (float time = 0; time < duration && outline; time += BoardTime::DeltaTime()) {
+  for (float time = 0; time < duration && outline; time += engine::environment().delta) {
     float t = time / duration, alpha = outlineAlphaCurve.evaluate(t);
     outline->color = {1, 1, 1, alpha};
     outline->place()->setScale(rest * outlineScaleCurve.evaluate(t));

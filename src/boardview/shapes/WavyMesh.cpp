@@ -29,8 +29,13 @@ void WavyMesh::frame() {
     original_[i] = rest + Vec3{rest.y * bend, 0};
   }
   mesh_->setVertices(original_);
+}
+
+void WavyMesh::fixedStep() {
+  if (!parameters_) return;
   extraWave *= 0.9f;
-  SpringPhysics::StepAxis(springAxis, engine::environment().delta, p.springDamping, p.springCoefficient);
+  SpringPhysics::StepAxis(springAxis, engine::environment().fixedStep, parameters_->springDamping,
+                          parameters_->springCoefficient);
 }
 
 void WavyMesh::Rebuild() {

@@ -35,6 +35,7 @@ class WavyMesh final : public Component {
   using WavyMeshParameters = DunmereGameBoard::WavyMeshParameters;
   void fields(engine::Fields& f) override { f("segments", segments), f("sprite", sprite); }
   void started() override;
+  void fixedStep() override;
   void frame() override;
   // Shared: a change reaches every strip. Without any it stands still.
   void SetParameters(std::shared_ptr<const WavyMeshParameters> parameters) {

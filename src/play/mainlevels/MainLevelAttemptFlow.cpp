@@ -1,7 +1,7 @@
 #include "play/mainlevels/MainLevelAttemptFlow.h"
 
-#include "board/kernel/BoardTime.h"
 #include "board/levels/LevelDatabase.h"
+#include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "play/mainlevels/EndScreens.h"
 
@@ -152,7 +152,7 @@ Step MainLevelAttemptFlow::ShowEndView(IAttemptEndedView* endedView, float delay
   endedView->SkipButton().Clicked().add([skipped] { skipped.set(true); });
   co_yield services_.viewStack->PushView(endedView, true);
   while (delay > 0 && !skipped) {
-    delay -= BoardEngine::BoardTime::DeltaTime();
+    delay -= engine::environment().delta;
     co_yield nullptr;
   }
   if (!object) co_return;

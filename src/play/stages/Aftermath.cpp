@@ -1,7 +1,7 @@
 #include "play/stages/Aftermath.h"
 
-#include "board/kernel/BoardTime.h"
 #include "board/powers/PowerPieces.h"
+#include "engine/core/Environment.h"
 #include "foundation/fibers/FiberHelper.h"
 
 namespace play {
@@ -16,7 +16,7 @@ Step Aftermath::Run() {
 
 Step Aftermath::WaitOrSkip(float delay) {
   while (delay > 0 && !skipRequested_) {
-    delay -= BoardTime::DeltaTime();
+    delay -= engine::environment().delta;
     co_yield nullptr;
   }
 }
