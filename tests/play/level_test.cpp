@@ -29,6 +29,7 @@
 #include "support/LevelScreen.h"
 #include "support/Memory.h"
 #include "support/OneLevel.h"
+#include "support/StageBoards.h"
 #include "support/TextBoard.h"
 #include "ui/localization/LocalizationRuntime.h"
 #include "ui/views/ViewFramework.h"
@@ -126,6 +127,42 @@ TEST_F(LevelOnScreen, ALostLevelIsPlayedAgain) {
     EXPECT_EQ(board()->MovesTracker.CurrentMoves(), moves);
   }
   EXPECT_NEAR(toldFor[1], toldFor[0], 0.1);
+}
+
+// The screen hands moves on and changes nothing else: what it recorded gives the same board without it, step
+// by step.
+TEST_F(LevelOnScreen, ARecordingGivesTheSameBoardWithoutAScreen) {
+  for (const char* level : {"Level033", "Level089", "Battle001", "Duel001"}) {
+    SCOPED_TRACE(level);
+    std::map<int, std::string> seen;
+    Game game(options(play::place(level)));
+    game.afterFrame = [&] {
+      if (board()) seen[board()->FrameCount()] = drawBoard(*board());
+    };
+    ASSERT_TRUE(levelscreen::enter(game));
+    for (int move = 0; move < 4; ++move) {
+      ASSERT_TRUE(game.runUntil([] { return idle() && !play::validMoves(*board()).empty(); }, 1200));
+      const auto valid = play::validMoves(*board());
+      play(game, std::ranges::max_element(valid, {}, &play::Move::value)->info);
+    }
+    game.step(120);
+
+    const auto recording = LevelRecordingParser::TryParseRecording(LevelRecorder::GetCurrentRecording());
+    ASSERT_TRUE(recording);
+    EXPECT_EQ(recording->Steps.size(), 4u);
+    MovesTracker moves(99);
+    auto again = makeBoard(recording->Seed, *recording->LevelData, moves);
+    again->LoadBoard(recording->LevelData);
+    again->Start();
+    LevelRecordingPlayer player(*again, recording, nullptr);
+    Fiber fiber;
+    fiber.Start(player.Run());
+    for (; again->FrameCount() <= board()->FrameCount(); again->Tick()) {
+      fiber.Step();
+      if (seen.contains(again->FrameCount()))
+        ASSERT_EQ(drawBoard(*again), seen[again->FrameCount()]) << "after " << again->FrameCount();
+    }
+  }
 }
 
 // The flow itself, with a pause that is asked for as soon as the attempt runs.
