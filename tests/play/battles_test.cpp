@@ -1,9 +1,11 @@
 #include <algorithm>
+#include <set>
 
 #include "board/battles/BattleTargets.h"
 #include "board/battles/Padlocks.h"
 #include "board/kernel/Health.h"
 #include "board/rules/Goals.h"
+#include "boardview/battles/KrakenVisuals.h"
 #include "engine/audio/AudioSource.h"
 #include "meta/economy/inventory/Inventory.h"
 #include "play/flow/PauseLevel.h"
@@ -87,6 +89,30 @@ TEST_F(BattlesOnScreen, BossesAreBeaten) {
       if (line.type != engine::LogType::Plain) ADD_FAILURE() << line.text;
     reinstall();
   }
+}
+
+// The first one comes up once its arms are beaten.
+TEST_F(BattlesOnScreen, AKrakenHasAnIntroAndMoods) {
+  open("Kraken001");
+  const auto* battle = board()->GetSystem<DunmereGameBoard::BattleTargetSystem>();
+  for (auto* arm : std::vector(battle->BattleTargetPieces())) arm->Die();
+  const DunmereGameBoard::Bosses::KrakenVisuals* kraken = nullptr;
+  ASSERT_TRUE(game->runUntil([&] {
+    for (auto* target : battle->BattleTargetPieces())
+      if (auto* shown = levelscreen::visuals()->GetVisualPiece(target))
+        kraken = shown->object()->get<DunmereGameBoard::Bosses::KrakenVisuals>();
+    return kraken != nullptr;
+  }));
+  // Drawn by chance, one every few seconds.
+  std::set<std::string> awaited(kraken->randomAnimations.begin(), kraken->randomAnimations.end());
+  awaited.insert("intro");
+  EXPECT_TRUE(game->runUntil(
+      [&] {
+        awaited.erase(kraken->KrakenAnimator()->current());
+        return awaited.empty();
+      },
+      5400))
+      << *awaited.begin();
 }
 
 TEST_F(BattlesOnScreen, ADuelIsWonAndLostByAShip) {
