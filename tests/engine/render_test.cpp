@@ -1,10 +1,14 @@
+#include <zstd.h>
+
 #include "engine/canvas/Image.h"
 #include "engine/canvas/Text.h"
 #include "engine/core/Errors.h"
+#include "engine/device/Figures.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/SpriteRenderer.h"
 #include "support/Folder.h"
 #include "support/LogCatcher.h"
+#include "support/Memory.h"
 #include "support/Screen.h"
 
 using namespace engine;
@@ -258,6 +262,75 @@ TEST_F(RenderTest, BrokenPicturesAreNamed) {
   EXPECT_FALSE(right->replaceByPicture("nothing"));
   resources::open("build/content");
   EXPECT_THROW(Drawing::picture("/none/p.png", 8, 8), engine::InputOutputError);
+}
+
+TEST_F(RenderTest, WhatTheDeviceHoldsIsNotKept) {
+  auto large = std::make_shared<Texture>(2048, 2048, std::vector<std::uint8_t>(16 << 20));
+  look();  // the device itself needs memory
+  make<RawImage>("Large", view, {}, {200, 200})->setTexture(large);
+  const double before = memoryInUse();
+  look();
+  EXPECT_LT(memoryInUse(), before + 16);
+}
+
+class BakedTextureTest : public RenderTest {
+ protected:
+  static std::shared_ptr<Texture> read(const std::string& bytes) {
+    return Texture::fromBaked(bytes, "Odd.texture");
+  }
+  void show(const std::shared_ptr<Texture>& texture) {
+    make<RawImage>("Shown", view, {}, {200, 200})->setTexture(texture);
+    look();
+  }
+  // One row of pixels, not packed.
+  static std::string row(std::uint32_t width, const std::string& pixels) {
+    std::string bytes = "DTX1";
+    for (std::uint32_t number : {width, 1u, 1u, 1u})
+      for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(number >> shift);
+    return bytes + pixels;
+  }
+  const std::string baked = resources::readFile("build/content/resources/Art/loading.texture");
+};
+
+TEST_F(BakedTextureTest, StaysPackedUntilItIsDrawn) {
+  look();
+  const std::int64_t before = device::textureMemory();
+  const auto texture = read(baked);
+  EXPECT_LE(device::textureMemory() - before, static_cast<std::int64_t>(baked.size()));
+  show(texture);
+  EXPECT_NEAR(static_cast<double>(device::textureMemory() - before),
+              texture->width() * texture->height() * 4 * 4 / 3.0, 1000);
+}
+
+TEST_F(BakedTextureTest, WithAWrongByteIsToldOnceAndClear) {
+  std::string damaged = baked;
+  damaged.back() ^= 1;
+  const auto texture = read(damaged);  // seems whole
+  square({0, 0, 40}, red);
+  LogCatcher log;
+  show(texture);
+  look();
+  expectColor(seen(0.5f, 0.5f), red);
+  EXPECT_EQ(log.lines.size(), 1u);
+  EXPECT_TRUE(log.has("Odd.texture"));
+}
+
+// Bundles that were downloaded earlier hold such files.
+TEST_F(BakedTextureTest, MayBePlain) {
+  show(read(row(1, {'\0', '\xFF', '\0', '\xFF'})));
+  expectColor(seen(0.5f, 0.5f), green);
+  EXPECT_THROW(read(row(2, std::string(7, '\0'))), FormatError);
+}
+
+TEST_F(BakedTextureTest, MustNotAskForAGigabyte) {
+  auto packed = [](std::uint32_t width) {
+    const std::string pixels(std::size_t{width} * 4, '\0');
+    std::string frame(ZSTD_compressBound(pixels.size()), '\0');
+    frame.resize(ZSTD_compress(frame.data(), frame.size(), pixels.data(), pixels.size(), 1));
+    return row(width, frame).replace(3, 1, "2");
+  };
+  EXPECT_EQ(read(packed(4096))->width(), 4096);
+  EXPECT_THROW(read(packed(4097)), FormatError);
 }
 
 TEST(Drawing, AWideWindowShowsTheGameInItsMiddle) {

@@ -4,6 +4,7 @@
 #include "bundles/AssetBundleAnalytics.h"
 #include "bundles/AutomaticAssetBundles.h"
 #include "engine/device/Figures.h"
+#include "engine/render/Drawing.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/resources/Bundle.h"
 #include "engine/scene/Scene.h"
@@ -217,8 +218,10 @@ TEST(Town, ConsistsOfThreeAreas) {
   ASSERT_EQ(database.value()->Maps().size(), 1u);
   game.step(3);
   engine::resources::load<engine::Sprite>("Art/fx-bubble");  // of the board, which is always there
+  engine::Drawing::pixels(90, 160);
   const std::int64_t textures = engine::device::textureMemory();
   run(loader.Load(database.value()->Maps()[0]));
+  engine::Drawing::pixels(90, 160);
   EXPECT_LT(engine::device::textureMemory() - textures, 76'000'000);
   for (const char* area : {"HarbourMap", "GardensMap", "DeepMap"}) EXPECT_TRUE(game.object(area)) << area;
   run(loader.Unload());

@@ -1,6 +1,8 @@
 #include <benchmark/benchmark.h>
 
+#include "engine/device/Figures.h"
 #include "engine/render/Drawing.h"
+#include "engine/resources/Resources.h"
 #include "engine/storage/Storage.h"
 #include "foundation/boot/Boot.h"
 #include "foundation/composition/Container.h"
@@ -8,6 +10,7 @@
 #include "player/progress/MainProgression.h"
 #include "support/Folder.h"
 #include "support/Game.h"
+#include "ui/views/CanvasViews.h"
 
 namespace {
 
@@ -19,17 +22,20 @@ class Home {
 
  public:
   Home() {
-    engine::App::Options options;
-    options.scene = "Boot";
-    options.storage = folder_.path();
-    game = std::make_unique<Game>(options);
+    start();
     game->runUntil([] { return Boot::Container() != nullptr; });
     Boot::Container()->Resolve<IMainProgressionModelWriter>()->SetProgress(4);
     engine::storage::saveToDisk();
     game.reset();
-    game = std::make_unique<Game>(options);
+    start();
     game->runUntil([this] { return game->object("MainView") != nullptr; });
     game->step(120);
+  }
+  void start() {
+    engine::App::Options options;
+    options.scene = "Boot";
+    options.storage = folder_.path();
+    game = std::make_unique<Game>(options);
   }
   std::unique_ptr<Game> game;
 };
@@ -79,3 +85,22 @@ static void BuildHome(benchmark::State& state) {
   }
 }
 BENCHMARK(BuildHome)->Unit(benchmark::kMicrosecond)->Iterations(50);
+
+// From nothing to the home screen's first picture that can be touched.
+static void StartToHome(benchmark::State& state) {
+  Home home;
+  for (auto _ : state) {
+    state.PauseTiming();
+    home.game.reset();
+    engine::resources::open("assets");  // lets go what the game has loaded
+    state.ResumeTiming();
+    home.start();
+    home.game->runUntil([&] {
+      return home.game->object("MainView") &&
+             Boot::Container()->Resolve<QuellarModules::CanvasViews::IInputController>()->InputEnabled();
+    });
+    engine::Drawing::pixels(540, 960);
+  }
+  state.counters["texture_MB"] = static_cast<double>(engine::device::textureMemory()) / 1e6;
+}
+BENCHMARK(StartToHome)->Unit(benchmark::kMillisecond)->Iterations(5);

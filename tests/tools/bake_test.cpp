@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
+#include <zstd.h>
 
 #include <cstdio>
 
@@ -99,10 +100,13 @@ TEST_F(Bake, DrawsPremultipliedPicturesFromTheBottomRowUp) {
   folder.write("in/art/board/red.svg", redSquare);
   run();
   ASSERT_EQ(code, 0);
-  std::string texture = made("resources/Art/board.texture");
-  ASSERT_EQ(texture.substr(0, 12), std::string("DTX1\x80\0\0\0\x40\0\0\0", 12));
+  const std::string texture = made("resources/Art/board.texture");
+  ASSERT_EQ(texture.substr(0, 12), std::string("DTX2\x80\0\0\0\x40\0\0\0", 12));
   EXPECT_EQ(texture[12], 8);  // levels
-  auto pixel = [&](int x, int y) { return texture.substr(20 + (y * 128 + x) * 4, 4); };
+  std::string rows(50000, '\0');
+  rows.resize(ZSTD_decompress(rows.data(), rows.size(), texture.data() + 20, texture.size() - 20));
+  EXPECT_EQ(rows.size(), (128 * 64 + 64 * 32 + 32 * 16 + 16 * 8 + 8 * 4 + 4 * 2 + 2 + 1) * 4u);
+  auto pixel = [&](int x, int y) { return rows.substr((y * 128 + x) * 4, 4); };
   EXPECT_EQ(pixel(10, 10), std::string("\x80\0\0\x80", 4)) << "lower half";
   EXPECT_EQ(pixel(10, 50), std::string(4, '\0')) << "upper half";
 }

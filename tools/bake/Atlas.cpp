@@ -5,6 +5,7 @@
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <zstd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -161,20 +162,28 @@ Picture half(const Picture& from) {
   return to;
 }
 
-// "DTX1", width, height, levels, flags, then the rows of every level from the bottom up.
+// "DTX2", width, height, levels, flags, then packed in one the rows of every level from the bottom up.
 std::string textureFile(Picture picture) {
   std::vector<Picture> levels;
   levels.push_back(std::move(picture));
   while (levels.back().width > 1 || levels.back().height > 1) levels.push_back(half(levels.back()));
-  std::string bytes = "DTX1";
+  std::string bytes = "DTX2", rows;
   for (std::uint32_t number :
        {static_cast<std::uint32_t>(levels[0].width), static_cast<std::uint32_t>(levels[0].height),
         static_cast<std::uint32_t>(levels.size()), premultiplied})
     for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(number >> shift);
   for (auto& level : levels)
     for (int y = level.height; y-- > 0;)
-      bytes.append(reinterpret_cast<const char*>(level.at(0, y)), static_cast<std::size_t>(level.width) * 4);
-  return bytes;
+      rows.append(reinterpret_cast<const char*>(level.at(0, y)), static_cast<std::size_t>(level.width) * 4);
+
+  const std::unique_ptr<ZSTD_CCtx, decltype(&ZSTD_freeCCtx)> packer(ZSTD_createCCtx(), ZSTD_freeCCtx);
+  ZSTD_CCtx_setParameter(packer.get(), ZSTD_c_compressionLevel, 9);  // 19 saves a tenth and takes a minute
+  ZSTD_CCtx_setParameter(packer.get(), ZSTD_c_checksumFlag, 1);
+  std::string packed(ZSTD_compressBound(rows.size()), '\0');
+  const std::size_t size =
+      ZSTD_compress2(packer.get(), packed.data(), packed.size(), rows.data(), rows.size());
+  if (ZSTD_isError(size)) throw std::runtime_error("A texture cannot be packed");
+  return bytes.append(packed, 0, size);
 }
 
 List numbers(const Value& from, std::size_t count, const Value& otherwise, const std::string& where) {

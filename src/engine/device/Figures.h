@@ -12,7 +12,7 @@ struct Allocated {
   std::int64_t used = 0, reserved = 0, small = 0;
 };
 Allocated allocated();
-std::int64_t textureMemory();  // bytes of all textures that there are, as the drawing hardware holds them
+std::int64_t textureMemory();  // bytes that textures hold: packed until drawn, then on the device
 
 struct Processor {
   std::int32_t count = 1, megahertz = 0;  // 0: not told

@@ -187,7 +187,9 @@ std::uint32_t Device::upload(const Texture& constant) {
   if (!t.gpu_) {
     glGenTextures(1, &t.gpu_);
     glBindTexture(GL_TEXTURE_2D, t.gpu_);
-    const std::uint8_t* pixels = t.pixels_.empty() ? nullptr : t.pixels_.data();
+    const auto unpacked = t.unpack();
+    const auto given = std::move(t.pixels_);
+    const std::uint8_t* pixels = unpacked ? unpacked.get() : given.empty() ? nullptr : given.data();
     std::uint32_t kept = t.format_ == Texture::Format::Color ? GL_RGBA8 : GL_R8;
     std::size_t bytes = t.format_ == Texture::Format::Color ? 4 : 1;
     for (int level = 0, w = t.width_, h = t.height_; level < std::max(1, t.levels_);
@@ -208,7 +210,7 @@ std::uint32_t Device::upload(const Texture& constant) {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, plain);
     for (std::uint32_t side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
       glTexParameteri(GL_TEXTURE_2D, side, t.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
-    t.pixels_ = {};
+    t.count();
   }
   if (!t.changes_.empty()) {
     glBindTexture(GL_TEXTURE_2D, t.gpu_);
@@ -225,6 +227,7 @@ void Device::release(Texture& t) {
   if (t.frame_) glDeleteFramebuffers(1, &t.frame_);
   if (t.depth_) glDeleteRenderbuffers(1, &t.depth_);
   t.gpu_ = t.frame_ = t.depth_ = 0;
+  t.count();
 }
 
 // --- drawing --------------------------------------------------------------------------------------------
@@ -240,6 +243,7 @@ void Device::makeFrame(Texture& target) {
   glBindRenderbuffer(GL_RENDERBUFFER, target.depth_);
   glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, target.width_, target.height_);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, target.depth_);
+  target.count();
 }
 
 std::shared_ptr<Texture> Device::grab() {

@@ -30,12 +30,6 @@ uniform float _Shade = 0.55;
   return colour;
 )")
 
-// The picture as it lies behind the whole screen: what is drawn with it hides things as if they came from
-// behind the backdrop. _Part: where of the picture the screen begins, and how much of it the screen shows.
-SHADER(backdrop, "uniform vec4 _Part = 0 0 1 1;", R"(
-  return texel(_Part.xy + screen * _Part.zw) * tint.a;
-)")
-
 // Darkens everything except what is highlighted.
 SHADER(highlightOverlay, R"(
 uniform sampler2D _TutorialHighlights;

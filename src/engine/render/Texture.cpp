@@ -9,12 +9,16 @@
 #include <stb/stb_image.h>
 #pragma clang diagnostic pop
 
+#include <zstd.h>
+
 #include <algorithm>
 #include <atomic>
+#include <bit>
 
 #include "engine/core/Errors.h"
 #include "engine/device/Figures.h"
 #include "engine/render/Device.h"
+#include "engine/resources/Loaders.h"
 #include "engine/resources/Resources.h"
 #include "engine/types/JsonText.h"
 
@@ -22,14 +26,20 @@ namespace engine {
 namespace {
 
 constexpr int largest = 16384;
+constexpr int largestPacked = 4096;  // a small file must not ask for a gigabyte
 
 std::atomic<std::int64_t> bytesOfAll = 0;
-// A texture comes or, with -1, goes.
-void count(int width, int height, int levels, Texture::Format format, bool withDepth, int change = 1) {
-  const int pixel = (format == Texture::Format::Color ? 4 : 1) + (withDepth ? 4 : 0);
-  std::int64_t bytes = std::int64_t{width} * height * pixel;
-  if (levels != 1) bytes += bytes / 3;  // the smaller ones
-  bytesOfAll += change * bytes;
+
+// Of all levels; 0: down to a single pixel.
+std::size_t countPixels(int width, int height, int levels) {
+  if (levels == 0) levels = std::bit_width(static_cast<unsigned>(std::max(width, height)));
+  std::size_t pixels = 0;
+  for (int level = 0; level < levels; ++level) {
+    pixels += static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+    width = std::max(1, width / 2);
+    height = std::max(1, height / 2);
+  }
+  return pixels;
 }
 
 struct Picture {
@@ -66,11 +76,23 @@ bool readPicture(std::string_view bytes, Picture& picture) {
 
 Texture::Texture(int width, int height, std::vector<std::uint8_t> pixels, int levels, Format format)
     : width_(width), height_(height), levels_(levels), format_(format), pixels_(std::move(pixels)) {
-  count(width_, height_, levels_, format_, withDepth_);
+  count();
 }
 Texture::~Texture() {
-  count(width_, height_, levels_, format_, withDepth_, -1);
   if (gpu_) Device::current().release(*this);
+  bytesOfAll -= held_;
+}
+
+std::size_t Texture::size() const {
+  return countPixels(width_, height_, levels_) * (format_ == Format::Color ? 4 : 1);
+}
+
+void Texture::count() {
+  std::size_t bytes = pixels_.size() + packed_.size();
+  if (gpu_) bytes += size();
+  if (depth_) bytes += 4 * countPixels(width_, height_, 1);
+  const auto held = static_cast<std::int64_t>(bytes);
+  bytesOfAll += held - std::exchange(held_, held);
 }
 
 std::int64_t device::textureMemory() {
@@ -86,7 +108,6 @@ std::shared_ptr<Texture> Texture::fromPicture(std::string_view bytes) {
 std::shared_ptr<Texture> Texture::target(int width, int height, bool withDepth) {
   auto texture = std::make_shared<Texture>(width, height, std::vector<std::uint8_t>());
   texture->withDepth_ = withDepth;
-  if (withDepth) bytesOfAll += std::int64_t{4} * width * height;
   return texture;
 }
 
@@ -115,13 +136,13 @@ const std::shared_ptr<Texture>& Texture::nothing() {
 
 void Texture::replace(int width, int height, std::vector<std::uint8_t> pixels) {
   if (gpu_) Device::current().release(*this);
-  count(width_, height_, levels_, format_, withDepth_, -1);
   width_ = width;
   height_ = height;
   pixels_ = std::move(pixels);
+  packed_ = std::vector<std::uint8_t>();
   levels_ = 0;
-  count(width_, height_, levels_, format_, withDepth_);
   changes_.clear();
+  count();
 }
 bool Texture::replaceByPicture(std::string_view bytes) {
   Picture p;
@@ -153,6 +174,45 @@ std::uint32_t number(const std::string& bytes, std::size_t at) {
   return n;
 }
 
+}  // namespace
+
+// "DTX1" is followed by plain pixels, "DTX2" by packed ones.
+std::shared_ptr<Texture> Texture::fromBaked(const std::string& bytes, const std::string& file) {
+  constexpr std::size_t head = 20;
+  const bool isPacked = bytes.starts_with("DTX2");
+  if (bytes.size() < head || (!isPacked && !bytes.starts_with("DTX1")))
+    throw FormatError(file + ": not a texture");
+  const std::uint32_t width = number(bytes, 4), height = number(bytes, 8), levels = number(bytes, 12);
+  const std::uint32_t most = isPacked ? largestPacked : largest;
+  if (!width || !height || width > most || height > most || !levels || levels > 15)
+    throw FormatError(file + ": a texture of impossible size");
+  auto texture = std::make_shared<Texture>(static_cast<int>(width), static_cast<int>(height),
+                                           std::vector<std::uint8_t>(), static_cast<int>(levels));
+  const char* rest = bytes.data() + head;
+  const std::size_t length = bytes.size() - head, size = texture->size();
+  if (isPacked ? ZSTD_getFrameContentSize(rest, length) != size ||
+                     ZSTD_findFrameCompressedSize(rest, length) != length
+               : length != size)
+    throw FormatError(file + ": a texture that is cut short");
+  (isPacked ? texture->packed_ : texture->pixels_).assign(rest, rest + length);
+  texture->file_ = file;
+  texture->count();
+  return texture;
+}
+
+std::unique_ptr<std::uint8_t[]> Texture::unpack() {
+  if (packed_.empty()) return nullptr;
+  const std::vector<std::uint8_t> packed = std::move(packed_);
+  auto pixels = std::make_unique_for_overwrite<std::uint8_t[]>(size());
+  if (ZSTD_decompress(pixels.get(), size(), packed.data(), packed.size()) != size()) {
+    std::fill_n(pixels.get(), size(), std::uint8_t{0});
+    logError(resources::asAuthored(file_ + ": a texture that is damaged"));
+  }
+  return pixels;
+}
+
+namespace {
+
 // How it is sampled, and its sprites, stand in a text file beside it.
 std::string besideOf(const std::string& file) {
   return file.substr(0, file.rfind('.')) + ".json";
@@ -167,19 +227,7 @@ void sampled(Texture& texture, const Value& settings) {
 }
 
 resources::Loaded loadBaked(const std::string& bytes, const std::string& file, const std::string&) {
-  constexpr std::size_t head = 20;
-  if (bytes.size() < head || bytes.compare(0, 4, "DTX1") != 0) throw FormatError(file + ": not a texture");
-  std::uint32_t width = number(bytes, 4), height = number(bytes, 8), levels = number(bytes, 12);
-  if (!width || !height || width > largest || height > largest || !levels || levels > 15)
-    throw FormatError(file + ": a texture of impossible size");
-  std::size_t size = 0;
-  for (std::uint32_t l = 0, w = width, h = height; l < levels;
-       ++l, w = std::max(1u, w / 2), h = std::max(1u, h / 2))
-    size += std::size_t{4} * w * h;
-  if (bytes.size() != head + size) throw FormatError(file + ": a texture that is cut short");
-  std::vector<std::uint8_t> pixels(bytes.begin() + head, bytes.end());
-  auto texture = std::make_shared<Texture>(static_cast<int>(width), static_cast<int>(height),
-                                           std::move(pixels), static_cast<int>(levels));
+  auto texture = Texture::fromBaked(bytes, file);
   sampled(*texture, beside(file));
   return resources::loaded(texture);
 }

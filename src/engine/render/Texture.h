@@ -11,7 +11,7 @@
 namespace engine {
 
 // A picture for drawing: premultiplied, first row at the bottom. Pixels go to the device when they are first
-// drawn and are not kept.
+// drawn and are not kept; until then those of a baked file stay packed.
 class Texture {
  public:
   enum class Format : std::uint8_t {
@@ -27,6 +27,9 @@ class Texture {
 
   // Of a PNG or JPEG file's bytes; throws a FormatError for anything else.
   static std::shared_ptr<Texture> fromPicture(std::string_view bytes);
+  // Of a baked file's bytes. One that is cut short throws a FormatError; a wrong byte shows when it is drawn:
+  // then it is clear, and the log names the file.
+  static std::shared_ptr<Texture> fromBaked(const std::string& bytes, const std::string& file);
   // For cameras to draw into; those of `temporary` are taken again once nobody holds them.
   static std::shared_ptr<Texture> target(int width, int height, bool withDepth = true);
   static std::shared_ptr<Texture> temporary(int width, int height, bool withDepth = true, bool smooth = true);
@@ -48,10 +51,16 @@ class Texture {
     int x, y, width, height;
     std::vector<std::uint8_t> pixels;
   };
+  std::size_t size() const;                  // of the pixels of all levels
+  std::unique_ptr<std::uint8_t[]> unpack();  // and lets the packed ones go; none when there are none
+  void count();                              // after what it holds has changed
+
   int width_, height_, levels_;
   Format format_;
   bool withDepth_ = false;
-  std::vector<std::uint8_t> pixels_;
+  std::int64_t held_ = 0;                      // bytes, here and on the device
+  std::vector<std::uint8_t> pixels_, packed_;  // until they are drawn
+  std::string file_;                           // that the packed ones are from
   std::vector<Change> changes_;
   std::uint32_t gpu_ = 0, frame_ = 0, depth_ = 0;  // device names; 0 before they exist
 };
