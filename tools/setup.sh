@@ -3,7 +3,7 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.." || exit 1
 
 packages=(
   clang-19 lld-19 llvm-19 libclang-rt-19-dev ccache ninja-build cmake pkg-config
-  libsdl2-dev libgles-dev libegl-dev libgl1-mesa-dri libegl1 libgles2
+  libsdl2-dev libvorbis-dev libgles-dev libegl-dev libgl1-mesa-dri libegl1 libgles2
   libfreetype-dev libharfbuzz-dev libstb-dev librsvg2-bin
   libcurl4-openssl-dev ca-certificates libcpp-httplib-dev libssl-dev zlib1g-dev libzstd-dev libfmt-dev
   libgtest-dev libgmock-dev libbenchmark-dev

@@ -3,8 +3,10 @@
 #include <sys/wait.h>
 #include <zstd.h>
 
+#include <algorithm>
 #include <cstdio>
 
+#include "engine/audio/SoundClip.h"
 #include "engine/resources/Resources.h"
 #include "engine/types/JsonText.h"
 #include "support/Folder.h"
@@ -47,16 +49,19 @@ TEST_F(Bake, MakesWhatChangedAndDropsWhatIsGone) {
   run();
   ASSERT_EQ(code, 0);
   EXPECT_EQ(made("resources/Fonts/round.ttf"), "font");
-  EXPECT_EQ(made("resources/Sounds/ping.wav").size(), 44 + 4800 * 2u);
+  const std::string ping = made("resources/Sounds/ping.ogg");
+  const auto sound = engine::SoundClip::readVorbis(ping, "");
+  EXPECT_EQ(sound->frames(), 4800u);
+  EXPECT_NEAR(*std::max_element(sound->data.begin(), sound->data.end()), 0.9 * 32767, 1500);
   auto bundle = engine::readJson(made("streaming/Levels/x.assetbundle/bundle.json"), "");
   EXPECT_EQ(engine::writeJson(bundle["assets"]),
             R"([{"name":"A","path":"A.asset.json"},{"name":"B","path":"B.level.json"}])");
   EXPECT_EQ(engine::readJson(made("resources/sprites.json"), "")["Art/red"].text(), "Art/board");
 
   EXPECT_EQ(run(), "");
-  fs::resize_file(folder.path() + "/out/resources/Sounds/ping.wav", 100);
+  fs::resize_file(folder.path() + "/out/resources/Sounds/ping.ogg", 100);
   EXPECT_EQ(run(), "Baked 1 files\n") << "it was cut off";
-  EXPECT_EQ(made("resources/Sounds/ping.wav").size(), 44 + 4800 * 2u);
+  EXPECT_EQ(made("resources/Sounds/ping.ogg"), ping) << "the same to the byte";
   folder.write("program.cpp", "changed");
   EXPECT_THAT(run(folder.path() + "/program.cpp"), HasSubstr("Baked"));
   EXPECT_EQ(run(folder.path() + "/program.cpp"), "");

@@ -18,6 +18,7 @@
 #include "bake/Synth.h"
 
 #include <fmt/format.h>
+#include <vorbis/vorbisenc.h>
 
 #include <algorithm>
 #include <cmath>
@@ -300,25 +301,48 @@ void finish(Samples& sound, double room, std::pair<double, double> echo, double 
   if (fade) sound[0] = 0;
 }
 
-std::string waveFile(const Samples& sound) {
+// A stream's number is otherwise drawn by chance: the same sound shall give the same file.
+std::string vorbisFile(const Samples& sound) {
+  vorbis_info info;
+  vorbis_info_init(&info);
+  vorbis_encode_init_vbr(&info, 1, rate, 0.5f);
+  vorbis_comment comment;
+  vorbis_comment_init(&comment);
+  vorbis_dsp_state encoder;
+  vorbis_analysis_init(&encoder, &info);
+  vorbis_block block;
+  vorbis_block_init(&encoder, &block);
+  ogg_stream_state stream;
+  ogg_stream_init(&stream, 1);
+
   std::string bytes;
-  auto number = [&](std::uint32_t n, int size) {
-    for (int i = 0; i < size; i++) bytes += static_cast<char>(n >> (8 * i));
+  auto add = [&](const ogg_page& page) {
+    bytes.append(reinterpret_cast<char*>(page.header), static_cast<std::size_t>(page.header_len));
+    bytes.append(reinterpret_cast<char*>(page.body), static_cast<std::size_t>(page.body_len));
   };
-  auto size = static_cast<std::uint32_t>(sound.size() * 2);
-  bytes += "RIFF";
-  number(36 + size, 4);
-  bytes += "WAVEfmt ";
-  number(16, 4);
-  number(1, 2);
-  number(1, 2);
-  number(rate, 4);
-  number(rate * 2, 4);
-  number(2, 2);
-  number(16, 2);
-  bytes += "data";
-  number(size, 4);
-  for (double s : sound) number(static_cast<std::uint32_t>(std::lround(std::clamp(s, -1.0, 1.0) * 32767)), 2);
+  ogg_page page;
+  ogg_packet head[3], packet;
+  vorbis_analysis_headerout(&encoder, &comment, &head[0], &head[1], &head[2]);
+  for (ogg_packet& part : head) ogg_stream_packetin(&stream, &part);
+  while (ogg_stream_flush(&stream, &page)) add(page);
+  for (std::size_t at = 0, count = 1; count > 0; at += count) {
+    count = std::min<std::size_t>(1024, sound.size() - at);
+    std::copy_n(sound.data() + at, count, vorbis_analysis_buffer(&encoder, 1024)[0]);
+    vorbis_analysis_wrote(&encoder, static_cast<int>(count));  // none: the end
+    while (vorbis_analysis_blockout(&encoder, &block) == 1) {
+      vorbis_analysis(&block, nullptr);
+      vorbis_bitrate_addblock(&block);
+      while (vorbis_bitrate_flushpacket(&encoder, &packet)) {
+        ogg_stream_packetin(&stream, &packet);
+        while (ogg_stream_pageout(&stream, &page)) add(page);
+      }
+    }
+  }
+  ogg_stream_clear(&stream);
+  vorbis_block_clear(&block);
+  vorbis_dsp_clear(&encoder);
+  vorbis_comment_clear(&comment);
+  vorbis_info_clear(&info);
   return bytes;
 }
 
@@ -342,7 +366,7 @@ std::string synthesise(const std::string& recipe, const std::filesystem::path& f
   for (auto& part : parts)
     for (std::size_t i = 0; i < sound.size(); i++) sound[i] += part[i];
   finish(sound, v["room"].number(), reader.pair(v["echo"]), v["peak"].number(0.9), loop);
-  return waveFile(sound);
+  return vorbisFile(sound);
 }
 
 }  // namespace bake

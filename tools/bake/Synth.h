@@ -5,7 +5,7 @@
 
 namespace bake {
 
-// Plays a sound recipe (x.sound.json) into a WAV file: 48 kHz, mono, 16 bit.
+// Plays a sound recipe (x.sound.json) into an Ogg Vorbis file: 48 kHz, mono.
 std::string synthesise(const std::string& recipe, const std::filesystem::path& file);
 
 }  // namespace bake

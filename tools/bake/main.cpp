@@ -48,7 +48,7 @@ void makeSounds(const fs::path& folder, Output& output) {
   auto make = [&](const fs::path& from) {
     std::string name = from.filename().string(), recipe = bake::readFile(from);
     if (!name.ends_with(".sound.json")) throw std::runtime_error(from.string() + ": not a sound recipe");
-    std::string file = "resources/Sounds/" + name.substr(0, name.find('.')) + ".wav";
+    std::string file = "resources/Sounds/" + name.substr(0, name.find('.')) + ".ogg";
     output.make({file}, recipe, [&] { output.write(file, bake::synthesise(recipe, from)); });
   };
   bake::parallel(recipes.size(), [&](std::size_t i) { output.attempt([&] { make(recipes[i]); }); });

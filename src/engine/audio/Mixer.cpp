@@ -47,6 +47,7 @@ int Mixer::sounding() {
 void Mixer::add(Slot& slot, float* out, int frames) {
   const SoundClip::Samples& s = *slot.samples;
   const auto count = static_cast<std::ptrdiff_t>(s.frames());
+  const std::size_t ready = s.ready.load(std::memory_order_acquire);
   const double step = static_cast<double>(slot.settings.pitch) * s.rate / rate;
   // Volumes glide over one call, so that a change makes no click.
   const float target = slot.stopping || slot.settings.held ? 0 : slot.settings.volume;
@@ -58,6 +59,7 @@ void Mixer::add(Slot& slot, float* out, int frames) {
       if (!loop) return 0.0f;
       i = (i % count + count) % count;
     }
+    if (static_cast<std::size_t>(i) >= ready) return 0.0f;
     return static_cast<float>(s.data[static_cast<std::size_t>(i * s.channels + channel)]);
   };
   for (int f = 0; f < frames; ++f, volume += rise, slot.at += step) {

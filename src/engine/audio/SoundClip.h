@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -13,19 +14,23 @@ class SoundClip {
   struct Samples {
     std::vector<std::int16_t> data;  // channels side by side
     int channels = 1, rate = 48000;
+    // Frames that may be read: a worker may still be decoding the rest.
+    std::atomic<std::size_t> ready = SIZE_MAX;
     std::size_t frames() const { return data.size() / static_cast<std::size_t>(channels); }
   };
 
-  SoundClip(std::string name, Samples samples)
-      : name_(std::move(name)), samples_(std::make_shared<const Samples>(std::move(samples))) {}
+  SoundClip(std::string name, std::shared_ptr<const Samples> samples)
+      : name_(std::move(name)), samples_(std::move(samples)) {}
   const std::string& name() const { return name_; }
   float length() const { return static_cast<float>(samples_->frames()) / static_cast<float>(samples_->rate); }
   // The mixer keeps them while they sound.
   const std::shared_ptr<const Samples>& samples() const { return samples_; }
 
-  // Throws a FormatError for what is no sound of that kind.
-  static Samples readWave(const std::string& bytes);
-  static Samples readVorbis(const std::string& bytes);
+  // Throw a FormatError for what is no sound of that kind.
+  static std::shared_ptr<const Samples> readWave(const std::string& bytes);
+  // The first second is there at once. A worker decodes the rest, much faster than it plays; should that end
+  // early, a line in the log names the file.
+  static std::shared_ptr<const Samples> readVorbis(const std::string& bytes, const std::string& file);
 
  private:
   std::string name_;
