@@ -31,8 +31,8 @@ struct Loader final : IAudioAssetLoader {
     return data;
   }
   void UnloadAudioClips(const IClipEntryList&) override {}
-  engine::SoundClip second{
-      "second", std::make_shared<engine::SoundClip::Samples>(std::vector<std::int16_t>(48000), 1, 48000)};
+  engine::SoundClip second{"second", std::make_shared<engine::SoundClip::Samples>(
+                                         decltype(engine::SoundClip::Samples::data)(48000))};
   LoadedSoundData data;
 };
 

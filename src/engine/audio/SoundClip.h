@@ -8,11 +8,18 @@
 
 namespace engine {
 
+// Room that is not filled with zeros first: for a minute of music that takes longer than to decode its
+// beginning.
+template <class T>
+struct Unfilled : std::allocator<T> {
+  void construct(T*) {}
+};
+
 // A sound in memory: 16 bit samples, one or two channels.
 class SoundClip {
  public:
   struct Samples {
-    std::vector<std::int16_t> data;  // channels side by side
+    std::vector<std::int16_t, Unfilled<std::int16_t>> data;  // channels side by side
     int channels = 1, rate = 48000;
     // Frames that may be read: a worker may still be decoding the rest.
     std::atomic<std::size_t> ready = SIZE_MAX;
