@@ -154,6 +154,7 @@ TEST_F(PopUps, LeadThroughALossAContinueAndAWin) {
   EXPECT_EQ(last["powerPiecesActivated"]["LevelEvent"], "levelWon");
   EXPECT_EQ(last["ftueFunnel"]["StepDesc"], "Level 2 completed");
   EXPECT_GE(coins(), 100);
+  game.step(30);  // the reward's view still goes
 }
 
 // With what the level asks for, whatever becomes of its document.

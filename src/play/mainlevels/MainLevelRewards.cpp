@@ -13,8 +13,8 @@ using DunmereGameBoard::LevelDifficulty;
 
 SERVICE(MainLevelRewardAmountsGetter, IMainProgressionModel)
 SERVICE(MainLevelRewardModel, IMainLevelRewardAmountsGetter)
-SERVICE(MainLevelRewardFlowFactory, IAssetModel, IViewStack, IRewardWidgetControllerFactory,
-        IVisualRewardFactory)
+SERVICE(MainLevelRewardFlowFactory, IAssetModel, IViewStack, IViewPresentation,
+        IRewardWidgetControllerFactory, IVisualRewardFactory)
 
 std::int32_t MainLevelRewardAmountsGetter::GetBaseLevelRewardAmount(
     const BoardEngine::LevelData& levelData) const {
@@ -116,9 +116,8 @@ Step MainLevelRewardFlowFactory::Flow::Run() {
   while (object && !view->WasContinueClicked()) co_yield nullptr;
   if (!object) co_return;
   co_yield widget->RunClaimFlow();
-  if (!object) co_return;
-  co_yield owner_.viewStack_.PopView(view, true);
-  engine::destroy(object.get());
+  // A key or a gift may come while it goes: the town doesn't flash up between them.
+  if (object) owner_.presentation_.CloseAndDestroyView(view, true);
 }
 
 }  // namespace Dunmere::MainLevels

@@ -4,10 +4,12 @@
 #include "play/stages/Aftermath.h"
 #include "player/progress/MainProgression.h"
 #include "player/progress/UnpaidLevel.h"
+#include "ui/views/ViewPresentation.h"
 
 // The coins that a won main level pays.
 namespace Dunmere::MainLevels {
 
+using QuellarModules::ViewFramework::IViewPresentation;
 using QuellarModules::ViewFramework::IViewStack;
 
 class IMainLevelRewardAmountsGetter {
@@ -80,9 +82,13 @@ class MainLevelAftermathController final : public play::IAftermathResponder,
 
 class MainLevelRewardFlowFactory final : public IMainLevelRewardFlowFactory {
  public:
-  MainLevelRewardFlowFactory(IAssetModel* assets, IViewStack* viewStack,
+  MainLevelRewardFlowFactory(IAssetModel* assets, IViewStack* viewStack, IViewPresentation* presentation,
                              IRewardWidgetControllerFactory* rewardWidgets, IVisualRewardFactory* rewards)
-      : assets_(*assets), viewStack_(*viewStack), rewardWidgets_(*rewardWidgets), rewards_(*rewards) {}
+      : assets_(*assets),
+        viewStack_(*viewStack),
+        presentation_(*presentation),
+        rewardWidgets_(*rewardWidgets),
+        rewards_(*rewards) {}
   std::shared_ptr<IMainLevelRewardFlow> Create(std::shared_ptr<RewardPackage> reward,
                                                IMainLevelRewardView* customView) override;
 
@@ -90,6 +96,7 @@ class MainLevelRewardFlowFactory final : public IMainLevelRewardFlowFactory {
   class Flow;
   IAssetModel& assets_;
   IViewStack& viewStack_;
+  IViewPresentation& presentation_;
   IRewardWidgetControllerFactory& rewardWidgets_;
   IVisualRewardFactory& rewards_;
 };
