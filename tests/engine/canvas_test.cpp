@@ -136,6 +136,35 @@ TEST_F(CanvasTest, TextBreaksShrinksAndCanBeEdited) {
   token.remove();
 }
 
+// Centred text spreads over as many lines as it needs anyway; where lines begin at one edge they are filled.
+TEST_F(CanvasTest, NoLastWordOfACentredTextStandsAlone) {
+  auto* text = make<Text>("T", view, {}, {0, 300});
+  text->setWrap(true);
+  const struct {
+    const char* text;
+    float room;  // of what one line would take
+    Text::Align align;
+    const char* lastLine;
+  } cases[] = {{"Line up three, and I am free!", 0.95f, Text::Align::Center, "and I am free!"},
+               {"Line up three, and I am free!", 0.95f, Text::Align::Left, "free!"},
+               {"Line up three, and I am free!", 0.95f, Text::Align::Right, "free!"},
+               {"Line up three, and I am free!", 1.01f, Text::Align::Center, "Line up three, and I am free!"},
+               {"one two three four five six", 0.45f, Text::Align::Center, "five six"},
+               {"a unbreakableunbreakable b", 0.5f, Text::Align::Center, "b"},
+               {"Ahoy!\nLine up three, and I am free!", 0.95f, Text::Align::Center, "and I am free!"}};
+  for (const auto& c : cases) {
+    text->rect()->setWidth(10000);
+    text->setAlign(c.align, Text::Vertical::Middle);
+    text->setText(c.text);
+    text->rect()->setWidth(text->textBounds().width * c.room);
+    std::size_t lastLine = 0;
+    const auto& letters = text->characters();
+    for (std::size_t i = 1; i < letters.size(); ++i)
+      if (letters[i].left < letters[i - 1].left) lastLine = letters[i].byte;
+    EXPECT_EQ(text->text().substr(lastLine), c.lastLine) << c.text << " " << c.room;
+  }
+}
+
 // Each size of a letter takes its room in the font's texture, and time.
 TEST_F(CanvasTest, TextThatGrowsIsDrawnAnewFewTimes) {
   auto* text = make<Text>("T", view, {}, {900, 100});

@@ -67,6 +67,52 @@ Font* Text::font() const {
 
 // --- lines ----------------------------------------------------------------------------------------------
 
+namespace {
+
+struct Breaks {
+  std::vector<std::size_t> at;  // bytes of the paragraph that begin a further line
+  float widest = 0;
+};
+
+struct Paragraph {
+  std::string_view text;
+  std::vector<Font::Placed> glyphs;
+  Paragraph(std::string_view words, Font& font) : text(words), glyphs(font.shape(words)) {}
+
+  // Each line takes the words that fit.
+  Breaks breaks(float width) const {
+    Breaks found;
+    float lineStart = 0, wordEnd = 0, breakX = 0;
+    std::size_t breakAt = 0, from = 0;
+    for (const auto& g : glyphs) {
+      const float end = g.x + g.advance;
+      if (text[g.from] == ' ' || text[g.from] == '\r') {
+        found.widest = std::max(found.widest, wordEnd - lineStart);
+        breakAt = g.from + 1;
+        breakX = end;
+        continue;
+      }
+      if (end - lineStart > width && breakAt > from) {
+        found.at.push_back(from = breakAt);
+        lineStart = breakX;
+      }
+      wordEnd = end;
+    }
+    found.widest = std::max(found.widest, wordEnd - lineStart);
+    return found;
+  }
+  // As many lines, as narrow as they can be: no last word stands alone.
+  Breaks narrowed(Breaks widely) const {
+    for (;;) {
+      Breaks next = breaks(std::nextafter(widely.widest, 0.0f));
+      if (next.at.size() > widely.at.size() || next.widest >= widely.widest) return widely;
+      widely = std::move(next);
+    }
+  }
+};
+
+}  // namespace
+
 std::vector<Text::Line> Text::breakLines(Font& font, float width) const {
   std::vector<Line> lines;
   auto add = [&](std::size_t from, std::size_t to) {
@@ -82,20 +128,12 @@ std::vector<Text::Line> Text::breakLines(Font& font, float width) const {
   for (std::size_t start = 0; start <= text_.size();) {
     std::size_t end = std::min(text_.find('\n', start), text_.size()), from = start;
     if (wrap_ && width > 0) {
-      std::string_view whole = std::string_view(text_).substr(start, end - start);
-      float lineStart = 0, breakX = 0;
-      std::size_t breakAt = 0;
-      for (const auto& g : font.shape(whole)) {
-        char c = whole[g.from];
-        if (c != ' ' && c != '\r' && g.x + g.advance - lineStart > width && start + breakAt > from) {
-          add(from, start + breakAt);
-          from = start + breakAt;
-          lineStart = breakX;
-        }
-        if (c == ' ' || c == '\r') {
-          breakAt = g.from + 1;
-          breakX = g.x + g.advance;
-        }
+      const Paragraph paragraph{std::string_view(text_).substr(start, end - start), font};
+      Breaks breaks = paragraph.breaks(width);
+      if (align_ == Align::Center && !breaks.at.empty()) breaks = paragraph.narrowed(std::move(breaks));
+      for (std::size_t at : breaks.at) {
+        add(from, start + at);
+        from = start + at;
       }
     }
     add(from, end);
