@@ -68,6 +68,7 @@ TEST_F(Economy, ARefillTakesItsPriceAndTheShopOpensForWhoHasTooLittle) {
   ASSERT_TRUE(isHome());
   own(900, 0);
   tap(lives);
+  EXPECT_EQ(Game::centreOf("OutOfLivesView/Coins"), Game::centreOf("MainView/Coins"));
   tap(buyLives);
   EXPECT_FALSE(shows("OutOfLivesView"));
   EXPECT_EQ(amount("Coin"), 0);
@@ -222,6 +223,11 @@ TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
     game->step(60);
   };
   spendAllMoves();
+  auto isBelow = [](const char* purse, const char* button) {
+    return Game::centreOf(purse).y < Game::centreOf(button).y;
+  };
+  EXPECT_TRUE(isBelow("ContinueViewCollectGoal/Coins", "ContinueViewCollectGoal/Board/Continue"))
+      << "the goals stay in sight";
   tap("ContinueViewCollectGoal/Board/Continue");
   buy("Coins1");
   EXPECT_EQ(amount("Coin"), 1899);
@@ -235,6 +241,7 @@ TEST_F(Economy, WhoRunsOutBuysCoinsMovesAndLivesAndPlaysOn) {
   ASSERT_TRUE(game->runUntil([&] { return shows("OutOfLivesView"); }));
   EXPECT_EQ(amount("Life"), 0);
   game->step(60);
+  EXPECT_TRUE(isBelow("OutOfLivesView/Coins", buyLives)) << "here, too";
   tap(buyLives);
   EXPECT_EQ(amount("Coin"), 99);
   EXPECT_TRUE(levelscreen::enter(*game));
@@ -431,6 +438,7 @@ TEST_F(Economy, AWonLevelPaysAtOnceAndTheChestOpens) {
   ASSERT_TRUE(game->runUntil([&] { return amount("Coin") != before; }, 1500));
   EXPECT_EQ(amount("Coin"), before + 100 + 500);
   ASSERT_TRUE(game->runUntil([&] { return shows("ChestKeyRewardView"); }, 1500));
+  EXPECT_TRUE(shows("MainLevelRewardView")) << "the town doesn't flash up between them";
   EXPECT_EQ(amount("Amber"), 100);
   EXPECT_EQ(game->object("MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/Amber/Amount")
                 ->get<engine::Text>()

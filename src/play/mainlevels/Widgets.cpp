@@ -1,11 +1,14 @@
 #include "play/mainlevels/Widgets.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "board/levels/LevelDatabase.h"
 #include "engine/core/Environment.h"
+#include "engine/scene/Scene.h"
 #include "foundation/fibers/FiberHelper.h"
 #include "foundation/random/Random.h"
+#include "play/flow/PlayLevelFlow.h"
 #include "ui/localization/L.h"
 
 namespace Dunmere::MainLevels {
@@ -15,6 +18,7 @@ TYPE(MainLevelRewardWidget)
 TYPE(MainLevelCollectGoalWidget)
 TYPE(LevelCompleteTextWidget)
 TYPE(LevelCompleteTextDatabase)
+TYPE(PopUpPurse)
 
 // --- the name ---------------------------------------------------------------------------------------------
 
@@ -106,6 +110,18 @@ const std::string& LevelCompleteTextDatabase::GetRandomText() const {
 }
 void LevelCompleteTextWidgetController::InitializeComponent(ILevelCompleteTextWidget* widget) {
   widget->SetText(L::Get(texts_.GetRandomText()));
+}
+
+// --- the purse --------------------------------------------------------------------------------------------
+
+void PopUpPurse::created() {
+  using DunmereGameBoard::PlayLevel::PlayLevelView;
+  const auto isLevel = [](const engine::Object* root) { return root->getBelow<PlayLevelView>() != nullptr; };
+  if (std::ranges::none_of(engine::Scene::current().roots(), isLevel)) return;
+  engine::RectPlace& purse = *object()->rect();
+  purse.setAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
+  purse.setPivot({0.5f, 1});
+  purse.setAnchoredPosition({0, -panel->sizeDelta().y / 2 - distance});
 }
 
 }  // namespace Dunmere::MainLevels

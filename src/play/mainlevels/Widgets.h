@@ -83,6 +83,16 @@ class LevelCompleteTextDatabase final : public ILevelCompleteTextDatabase {
   std::vector<std::string> Messages;
 };
 
+// The purse of a pop-up covers that of the home screen. In a level the goals stand there: it goes below the
+// pop-up's panel.
+class PopUpPurse final : public engine::Component {
+ public:
+  void fields(engine::Fields& f) override { f("panel", panel), f("distance", distance); }
+  void created() override;
+  engine::Ref<engine::RectPlace> panel;
+  float distance = 38;
+};
+
 // --- what feeds them, as long as the game runs ------------------------------------------------------------
 
 class MainLevelNameWidgetController final : public ComponentLifecycleHandler<IMainLevelNameWidget> {
