@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/animation/SkeletalRenderer.h"
+#include "engine/device/Phone.h"
 #include "engine/resources/Resources.h"
 #include "engine/scene/Scene.h"
 #include "play/flow/PlayLevelFlow.h"
@@ -95,6 +96,21 @@ TEST_F(King, IsPicturedOnlyWhereHeIsShown) {
   image.Component()->object()->setActive(false);
   game.step();
   EXPECT_FALSE(camera->enabled());
+}
+
+// The panel that he belongs to hangs below a cut-out at the top; he stays beside the boosters.
+TEST_F(King, StandsAtTheBottomOfEveryPhone) {
+  const auto height = [this] {
+    return levelscreen::visuals()
+        ->BoardCamera()
+        ->worldToScreen(image.Component()->place()->worldPosition())
+        .y;
+  };
+  const float before = height();
+  engine::device::phone().cutouts.top = 120;
+  engine::device::phone().cutouts.bottom = 70;
+  game.step(2);
+  EXPECT_NEAR(height(), before + 70, 1);
 }
 
 TEST_F(King, IsBorrowedByOneAtATime) {

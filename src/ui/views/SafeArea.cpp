@@ -27,8 +27,9 @@ void SafeArea::Refresh() {
   };
   engine::RectPlace* rect = object()->rect();
   const engine::Vec2 a = rect->anchorMin(), b = rect->anchorMax();
-  rect->setOffsetMin(offsetMin_ +
+  const engine::Vec2 back{0, belowTop ? static_cast<float>(taken.top) * unit : 0};
+  rect->setOffsetMin(offsetMin_ + back +
                      engine::Vec2{shift(a.x, taken.left, taken.right), shift(a.y, taken.bottom, taken.top)});
-  rect->setOffsetMax(offsetMax_ +
+  rect->setOffsetMax(offsetMax_ + back +
                      engine::Vec2{shift(b.x, taken.left, taken.right), shift(b.y, taken.bottom, taken.top)});
 }

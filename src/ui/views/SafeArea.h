@@ -7,8 +7,12 @@
 // screen that it is anchored to.
 class SafeArea final : public Component {
  public:
+  void fields(engine::Fields& f) override { f("belowTop", belowTop); }
   void started() override;
   void frame() override { Refresh(); }
+
+  // Belongs to something at the top that moves down, and stands at the bottom itself.
+  bool belowTop = false;
 
  private:
   void Refresh();
