@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "board/kernel/MultiCell.h"
+#include "board/rules/ColorAssignment.h"
 #include "board/rules/Goals.h"
 #include "board/rules/ISpawnerSystem.h"
 #include "board/tutorials/TutorialSteps.h"
@@ -30,8 +31,14 @@ class Mending {
       if (record && JsonTypeId(typeid(*record)) != id)
         Tell(fmt::format("sd.{}: a record \"{}\" is found only under its own name", id,
                          JsonTypeId(typeid(*record))));
-    std::erase_if(level_.Board.Pieces,
-                  [&](const PieceData& p) { return !Known(p.Id, "bd.pcs") || !HasRoom(p); });
+    std::erase_if(level_.Board.Pieces, [&](const PieceData& p) {
+      return !Known(p.Id, "bd.pcs") || !HasColour(p.States, "bd.pcs") || !HasRoom(p);
+    });
+    if (auto* colours = Find<ColorGroupConfiguration>())
+      for (ColorGroup& group : colours->ColorGroupCollection.All)
+        std::erase_if(group.Entries, [&](const ColorGroupEntry& e) {
+          return !HasColour(e.PieceStates, "sd.CGroupC.g.c.e");
+        });
     if (auto* goals = Find<LevelGoals>())
       std::erase_if(goals->Goals,
                     [&](const LevelGoal& g) { return !Known(g.PieceId, "sd.Goals.gl") || !HasColour(g); });
@@ -58,6 +65,18 @@ class Mending {
     if (colours >= 0 && colours < 32) return true;
     Tell(fmt::format("sd.Goals.gl: there is no colour {}", colours));
     return false;
+  }
+
+  // Nobody could see a piece of two colours at once, such as 3.
+  bool HasColour(const std::vector<std::shared_ptr<RuntimeState>>& states, const std::string& place) {
+    const auto& all = MatchColorsUtility::AllColors();
+    for (const auto& state : states) {
+      auto* coloured = dynamic_cast<const IStateWithAssignableColour*>(state.get());
+      if (!coloured || std::ranges::find(all, coloured->GetColors()) != all.end()) continue;
+      Tell(fmt::format("{}: there is no colour {}", place, static_cast<std::int32_t>(coloured->GetColors())));
+      return false;
+    }
+    return true;
   }
 
   // Nobody could see or clear a piece that finds no place.
@@ -93,7 +112,9 @@ class Mending {
     for (std::size_t i = 0; i < spawning.SpawnerCollection.All.size(); ++i) {
       Spawner& spawner = spawning.SpawnerCollection.All[i];
       const std::string place = fmt::format("sd.SpawnC.s.s[{}]", i);
-      std::erase_if(spawner.Entries, [&](const SpawnerEntry& e) { return !Known(e.PieceId, place + ".se"); });
+      std::erase_if(spawner.Entries, [&](const SpawnerEntry& e) {
+        return !Known(e.PieceId, place + ".se") || !HasColour(e.PieceStates, place + ".se");
+      });
       std::erase_if(spawner.SpawnCoords, [&](Coord at) {
         if (cells_.contains({at.x, at.y})) return false;
         Tell(fmt::format("{}.c: there is no cell at {}: nothing falls in there", place, at.ToString()));
