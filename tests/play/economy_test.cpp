@@ -316,6 +316,7 @@ void expectSound(const engine::Value& written, const engine::Value& read, const 
       EXPECT_TRUE(read.isTable() && read.asTable()->has(key)) << place << " means nothing";
       if ((key == "id" || key == "currency") && value.isText())
         EXPECT_TRUE(Exists(GameItemIdSerializer::Deserialize(*value.asText()))) << place;
+      if (key == "id") EXPECT_GT(written["amount"].number(), 0) << place << " brings nothing";
       expectSound(value, read[key], place);
     }
 }
@@ -358,6 +359,9 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
       {"LivesConfig", R"({"LifeRegenerationTime": 0, "NotLoggedInMaxlives": 5})", "lives will not come back"},
       {"ShopCatalogConfig", "{}", "No lives are for sale"},
       {"Shop", R"({"entries": [{"styleId": "Coins1"}]})", "offer 'Coins1' sells nothing"},
+      {"Shop", R"({"entries": [{"styleId": "Coins1", "purchase": {"_type_": "IAPPurchase",
+        "IAPIdentifier": "coins1", "Rewards": {"items": [{"id": "Inventory.Coin", "amonut": 1000}]}}}]})",
+       "offer 'Coins1' sells nothing"},
       {"Shop", R"({"entries": [{"styleId": "Pearls", "purchase": {"_type_": "FreePurchase", "Rewards":
         {"items": [{"id": "Inventory.Coin", "amount": 1}]}}}]})",
        "no look for its offer Pearls"},
