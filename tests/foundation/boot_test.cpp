@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 
+#include <set>
+
 #include "board/levels/LevelDatabase.h"
 #include "engine/core/App.h"
 #include "engine/resources/Resources.h"
@@ -178,22 +180,24 @@ TEST(Boot, ComposesTheModulesOfTheGamesOwnContent) {
   EXPECT_GT(
       Boot::Container()->Resolve<BoardEngine::ILevelDatabaseLocator>()->GetLevelDatabase().NumAvailable(), 0);
 
-  // These stand ready for a game that wants them. Any other was forgotten in Boot.cpp, and does nothing.
-  std::vector<std::string> leftOut;
+  // These stand ready for a game that wants them.
+  std::set<std::string> leftOut{"QuellarModules.ManagedAssetBundles.ManagedAssetBundleSystemBuilder",
+                                "QuellarModules.AmazonS3.AmazonS3SystemBuilder",
+                                "QuellarModules.CloudConfiguration.CloudConfigurationSystemBuilder",
+                                "QuellarModules.QuellarRequest.QuellarRequestSystemBuilder",
+                                "QuellarModules.UserSettingsBackup.UserSettingsBackupSystemBuilder",
+                                "QuellarModules.RewardsPresents.RewardsPresentsSystem",
+                                "Dunmere.NoMap.NoMapSystem",
+                                "QuellarModules.GoogleSignin.GoogleSigninSystemBuilder",
+                                "QuellarModules.GoogleSynchronization.GoogleSynchronizationSystemBuilder",
+                                "QuellarModules.Ads.AdsSystemBuilder",
+                                "QuellarModules.RewardsPresents.PresentsGallery",
+                                "PlayFlow.BoosterSelectionModel",
+                                "Dunmere.UserSettings.UserSettingsGallery"};
   for (const QuellarModules::DI::Producer* module : Boot::Container()->GetAllProducers())
-    if (!Boot::Container()->FindProduct(module)) leftOut.push_back(engine::typeName(*module->type));
-  EXPECT_THAT(leftOut,
-              testing::UnorderedElementsAre(
-                  "QuellarModules.ManagedAssetBundles.ManagedAssetBundleSystemBuilder",
-                  "QuellarModules.AmazonS3.AmazonS3SystemBuilder",
-                  "QuellarModules.CloudConfiguration.CloudConfigurationSystemBuilder",
-                  "QuellarModules.QuellarRequest.QuellarRequestSystemBuilder",
-                  "QuellarModules.UserSettingsBackup.UserSettingsBackupSystemBuilder",
-                  "QuellarModules.RewardsPresents.RewardsPresentsSystem", "Dunmere.NoMap.NoMapSystem",
-                  "QuellarModules.GoogleSignin.GoogleSigninSystemBuilder",
-                  "QuellarModules.GoogleSynchronization.GoogleSynchronizationSystemBuilder",
-                  "QuellarModules.Ads.AdsSystemBuilder", "QuellarModules.RewardsPresents.PresentsGallery",
-                  "PlayFlow.BoosterSelectionModel", "Dunmere.UserSettings.UserSettingsGallery"));
+    if (const std::string name = engine::typeName(*module->type); !Boot::Container()->FindProduct(module))
+      EXPECT_TRUE(leftOut.erase(name)) << name << " was forgotten in Boot.cpp, and does nothing";
+  EXPECT_THAT(leftOut, testing::IsEmpty()) << "part of the game by now";
   app.reset();
 }
 
