@@ -21,6 +21,11 @@ class Road : public HomeScreen {
   static constexpr const char* task =
       "MainView/ContentLocation/HomeTabContent/Interface/TaskCorner/TaskButton";
 
+  // For each of those on a screen of 1080 x 1920.
+  static float pixels() {
+    const engine::App& app = engine::App::current();
+    return std::min(static_cast<float>(app.width()) / 1080, static_cast<float>(app.height()) / 1920);
+  }
   std::int32_t progress() { return get<IMainProgressionModel>()->Progress(); }
   std::int32_t amount(const char* item) { return get<IInventoryService>()->GetAmount(item); }
 
@@ -63,7 +68,7 @@ class Road : public HomeScreen {
   }
   // Does what a lesson asks for.
   bool obeys() {
-    const engine::Vec2 anywhere{540, 700};
+    const engine::Vec2 anywhere = engine::Vec2{540, 700} * pixels();
     if (Object* lesson = shown("TutorialOverlayView")) {
       auto* hand = lesson->getBelow<Dunmere::ViewTutorials::TutorialElementFollower>();
       return hand && hand->object()->activeInScene() && (game->tap(hand->object()->path()), true);
@@ -95,7 +100,8 @@ class Road : public HomeScreen {
     if (choices.empty()) return false;
     look("level" + std::to_string(progress() + 1));
     const auto best = std::ranges::max_element(choices, {}, &play::Move::value)->info;
-    if (at(best.From).y < 250) return false;  // the next room has not come up yet from behind the boosters
+    if (at(best.From).y < 250 * pixels())
+      return false;  // the next room has not come up yet from behind the boosters
     best.From == best.To ? game->tap(at(best.From)) : game->drag(at(best.From), at(best.To));
     ++movesMade;
     lastMove = now;
