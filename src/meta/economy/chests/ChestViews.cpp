@@ -5,6 +5,7 @@
 #include "engine/animation/SkeletalRenderer.h"
 #include "engine/canvas/Canvas.h"
 #include "engine/core/Environment.h"
+#include "engine/render/SpriteRenderer.h"
 #include "foundation/fibers/FiberAnimation.h"
 
 namespace Dunmere::Chests {
@@ -185,6 +186,9 @@ void VisualChestInstantiator::CreateChest(Object* prefab) {
 void ChestPivotAligner::late() {
   if (leaves_ && (!targetTransform || (left_ -= engine::environment().delta / 0.2f) <= 0))
     return engine::destroy(object());
+  // It grows light again meanwhile. The clip sets the dark around an open chest anew each frame.
+  if (leaves_)
+    for (auto* dark : object()->getAllBelow<engine::SpriteRenderer>(true)) dark->color.a *= left_;
   if (!targetTransform) return;
   object()->place()->setWorldPosition(targetTransform->worldPosition());
   object()->place()->setWorldRotation(targetTransform->worldRotation());
