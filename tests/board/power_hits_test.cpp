@@ -68,6 +68,19 @@ TEST(PowerPieces, AColourWheelBreaksTheBottlesOnItsPieces) {
   EXPECT_EQ(b.Draw(), "..\n.G\n.G\n");
 }
 
+// In whatever order the wheel strikes its pieces.
+TEST(PowerPieces, AColourWheelBreaksALeafAndSparesThePieceBelow) {
+  for (int seed = 1; seed <= 4; ++seed) {
+    TextBoard b("BYBYPYBYP\nRRBRRBRRm\n",
+                {.seed = seed, .pieces = R"({"x":1,"y":0,"id":"L","sd":[{"_type_":"HealthState","hp":1}]})"});
+    const Piece* below = b.board->Pieces.GetMainPieceAt({1, 0}, AllCells);
+    b.Tap({8, 0});
+    b.Settle();
+    EXPECT_FALSE(below->IsRemoved()) << seed;
+    EXPECT_FALSE(b.board->Pieces.HasPieceAt({1, 0}, static_cast<std::int32_t>(BoardLayer::Attachments)));
+  }
+}
+
 TEST(Propellers, APairHitsWhatFalls) {
   for (auto [one, other] : {std::pair{38, 48}, {5, 65}}) {
     TextBoard b(field('s', {{one, 'R'}, {other, 'R'}}), {.goals = R"({"id":"n","pg":2,"c":1})"});

@@ -300,21 +300,26 @@ Step Magic::DeathSequence(Piece* piece) const {
   TargetSelectorOfColor selector(board);
   PieceLocks& locks = *board.Make<PieceLocks>();
   AttackScope* scope = board.GetSystem<AttackSystem>()->CreateAttackScope(color);
+  std::vector<Coord> struck;
   auto hit = [&](Piece* target) {
     if (Piece* attachment = AttachmentOn(target))
       return scope->DirectHit(attachment, attachment->GetCell()->coord, HitType::Power, piece);
     Coord at = target->GetCell()->coord;
+    struck.push_back(at);
     locks.UnlockPiecesAt(at, board.Cells);
     scope->DirectHit(target, at, HitType::Power, piece);
-    board.Cells.GetNeighbors(at, OnlyEnabledCells, [&](Cell* neighbour) {
-      locks.UnlockPiecesAt(neighbour->coord, board.Cells);
-      scope->DirectHitCell(neighbour->coord, HitType::Neighbor, nullptr);  // what falls would feel nothing
-    });
   };
   MagicUtility::Actions actions{
       [&](Coord at) { locks.LockPiece(board.Pieces.GetMainPieceAt(at, OnlyEnabledCells)); }, nullptr, hit};
   co_yield MagicUtility::AttackAllOfColor(piece, coord, *this, actions, selector,
                                           &board.GetSystem<PowerComboSystem>()->Random);
+  // Only now: a leaf that was broken from beside would no longer protect its piece. But still in this step:
+  // what falls would feel nothing.
+  for (Coord at : struck)
+    board.Cells.GetNeighbors(at, OnlyEnabledCells, [&](Cell* neighbour) {
+      locks.UnlockPiecesAt(neighbour->coord, board.Cells);
+      scope->DirectHitCell(neighbour->coord, HitType::Neighbor, nullptr);
+    });
   picker.ReleaseColor(color);
   if (auto* carpets = board.GetSystem<CarpetAttackSystem>()) carpets->TryHitCell(piece->GetCell());
   locks.ReleaseAllLockedPieces();
