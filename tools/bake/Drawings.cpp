@@ -92,6 +92,8 @@ Table readBoard(const Value& board, const std::string& where) {
         const std::string sign = (*one)[1], number = (*one)[2];
         if (number.empty() && pieces.take(x, y, sign)) continue;
         if (sign == "*") fail("\"*\" isn't named in pcs");
+        if (!number.empty() && std::stoi(number) == 0 && !states.contains(sign[0]))
+          fail(fmt::format("\"{}\" has no hit points", drawn));
         Table entry{{"x", x}, {"y", y}, {"id", sign}};
         if (!number.empty()) entry.set("sd", List{stateOf(sign[0], std::stoi(number))});
         pieces.add(std::move(entry));
