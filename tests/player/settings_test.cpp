@@ -46,19 +46,30 @@ TEST_F(UserSettingsTest, ANewPlayerHasDefaultsAndKeepsWhatIsSaved) {
 }
 
 TEST_F(UserSettingsTest, ALostDocumentIsAsTheCloudHadItOrANewPlayers) {
-  for (bool isInCloud : {false, true}) {
-    auto settings = start();
-    if (isInCloud) {
-      UserSettingsDTO document;
-      document.PrivateSettings = json(R"({"in":{"it":{"Coin":2500}},"userProgression":{"progress":4}})");
-      settings->MergeLocalWithData(document);
-    }
+  auto settings = start();
+  auto expectAfterLoss = [&](std::int32_t coins, std::int32_t progress) {
     settings->SaveLocalSettings();
     QuellarPlayerPrefs::DeleteKey(Quellar::UserSettingsManager::PREFS_LOCAL_PRIVATE_USER_SETTINGS);
     settings = start();
-    EXPECT_EQ(settings->GetSettings<Inventory>()->Get("Coin"), isInCloud ? 2500 : 2000);
-    EXPECT_EQ(settings->GetSettings<Progress>()->Progress, isInCloud ? 4 : 0);
-  }
+    EXPECT_EQ(settings->GetSettings<Inventory>()->Get("Coin"), coins);
+    EXPECT_EQ(settings->GetSettings<Progress>()->Progress, progress);
+  };
+  expectAfterLoss(2000, 0);
+  UserSettingsDTO document;
+  document.PrivateSettings = json(R"({"in":{"it":{"Coin":2500}},"userProgression":{"progress":4}})");
+  settings->MergeLocalWithData(document);
+  expectAfterLoss(2500, 4);
+
+  settings->GetSettings<Progress>()->Progress = 6;
+  const auto mark = settings->RememberSent();
+  settings->UserSettingsToHashTable(document.PrivateSettings, document.PublicSettings);
+  document.PrivateSettings.asTable()->set(mark.KEY, engine::Table{{mark.Device, mark.Number}});
+  expectAfterLoss(2500, 6);  // no answer has come
+  settings->MergeLocalWithData(document);
+  EXPECT_EQ(settings->GetSettings<Progress>()->Progress, 6);
+  engine::Table changed, gone;
+  settings->GetChanges(changed, gone);
+  EXPECT_TRUE(changed.empty()) << jsonEncode(changed) << ": it would go back in the cloud";
 }
 
 TEST_F(UserSettingsTest, RestoringWritesIntoTheRecordsThatOthersHold) {

@@ -136,7 +136,10 @@ UserSettingsManager::~UserSettingsManager() {
 void UserSettingsManager::LoadLocalSettings() {
   Value privateTable = storedTable(PREFS_LOCAL_PRIVATE_USER_SETTINGS),
         publicTable = storedTable(PREFS_LOCAL_PUBLIC_USER_SETTINGS);
-  // What was lost to damage is as the cloud had it last: a new player's start must not replace it there.
+  // What was lost to damage is as it was sent to the cloud last, or as the cloud had it: neither a new
+  // player's start nor an older game must replace it there.
+  if (const engine::List sent = UnansweredSaves(); privateTable.isNull() && !sent.empty())
+    privateTable = sent.back()["privateSettings"];
   if (privateTable.isNull() && cloudSettings_) privateTable = copyOf(cloudSettings_->PrivateSettings);
   const bool isNew = privateTable.isNull();
   if (!isNew || !publicTable.isNull()) {
