@@ -195,8 +195,9 @@ void ChestPivotAligner::late() {
   // Views get their layer only when they are shown.
   if (const int layer = targetTransform->object()->layer(); object()->layer() != layer)
     object()->setLayer(layer, true);
-  // It fades with what it stands among, and is seen where that is.
-  float alpha = targetTransform->object()->activeInScene() ? left_ : 0;
+  // It fades with what it stands among, and is seen where that is. The place of the last one goes before it.
+  const bool isSeen = leaves_ ? alpha_ > 0 : targetTransform->object()->activeInScene();
+  float alpha = isSeen ? left_ : 0;
   for (auto* group : targetTransform->object()->getAllAbove<engine::CanvasGroup>()) alpha *= group->alpha();
   if (std::exchange(alpha_, alpha) == alpha) return;
   for (auto* figure : object()->getAllBelow<engine::SkeletalRenderer>(true)) figure->color.a = alpha;
