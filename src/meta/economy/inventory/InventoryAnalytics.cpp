@@ -88,13 +88,10 @@ class AnalyticsDataProvider final : public QuellarModules::Inventory::IAnalytics
 };
 struct ClientAnalyticsSystem {
   std::unique_ptr<QuellarModules::Inventory::IAnalyticsDataProvider> analyticsDataProvider;
-  static ClientAnalyticsSystem Build(IMainProgressionModel* progression);
+  static ClientAnalyticsSystem Build(IMainProgressionModel* progression) {
+    return {std::make_unique<AnalyticsDataProvider>(*progression)};
+  }
 };
-
 BUILDER(ClientAnalyticsSystem)
-
-ClientAnalyticsSystem ClientAnalyticsSystem::Build(IMainProgressionModel* progression) {
-  return {std::make_unique<AnalyticsDataProvider>(*progression)};
-}
 
 }  // namespace Dunmere::Analytics

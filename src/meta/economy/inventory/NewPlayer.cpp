@@ -18,21 +18,17 @@ TYPE(NewPlayer)
 struct UserSettingsInitializationSystem {
   std::unique_ptr<QuellarModules::UserSettings::UserSettingsInitializationData> initializationData;
   static UserSettingsInitializationSystem Build(
-      QuellarModules::Configuration::IConfigurationGetterFactory* configuration);
+      QuellarModules::Configuration::IConfigurationGetterFactory* configuration) {
+    auto data = std::make_unique<QuellarModules::UserSettings::UserSettingsInitializationData>();
+    auto lives = configuration->GetConfiguration<QuellarModules::Lives::LivesConfig>();
+    data->defaultSettingsHandler = [lives](IUserSettings& settings) {
+      auto& inventory = *settings.GetSettings<QuellarModules::Inventory::PersistableState>();
+      inventory.Set(InventoryItem::Life, lives.Get()->NotLoggedInMaxlives);
+      inventory.Set(InventoryItem::Coin, AssetModels::Get<NewPlayer>("Inventory/NewPlayer")->coins);
+    };
+    return {std::move(data)};
+  }
 };
-
 BUILDER(UserSettingsInitializationSystem)
-
-UserSettingsInitializationSystem UserSettingsInitializationSystem::Build(
-    QuellarModules::Configuration::IConfigurationGetterFactory* configuration) {
-  auto data = std::make_unique<QuellarModules::UserSettings::UserSettingsInitializationData>();
-  auto lives = configuration->GetConfiguration<QuellarModules::Lives::LivesConfig>();
-  data->defaultSettingsHandler = [lives](IUserSettings& settings) {
-    auto& inventory = *settings.GetSettings<QuellarModules::Inventory::PersistableState>();
-    inventory.Set(InventoryItem::Life, lives.Get()->NotLoggedInMaxlives);
-    inventory.Set(InventoryItem::Coin, AssetModels::Get<NewPlayer>("Inventory/NewPlayer")->coins);
-  };
-  return {std::move(data)};
-}
 
 }  // namespace Dunmere::Providers
