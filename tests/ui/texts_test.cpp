@@ -20,6 +20,9 @@ std::vector<fs::path> filesBelow(const char* folder, std::initializer_list<std::
   return files;
 }
 
+// Where data holds what players read: the king's words, cards (h, st, d), tasks (t), items, dialogs, praise.
+const std::regex shownFields("txt|h|st|d|t|.*([Mm]essages?|[Tt]itle|[Bb]ody|[Dd]escription|Names|Text)");
+
 struct Texts {
   std::set<std::string> known;
   std::vector<std::string> faults;
@@ -39,12 +42,13 @@ struct Texts {
     }
   }
 
-  void lookThrough(const engine::Value& value, const std::string& file) {
+  // `shown`: the value stands in one of `shownFields`.
+  void lookThrough(const engine::Value& value, const std::string& file, bool shown = false) {
     if (const engine::List* list = value.asList()) {
       const std::string* text = nullptr;
       bool localized = false;
       for (const engine::Value& one : *list) {
-        lookThrough(one, file);
+        lookThrough(one, file, shown);
         if (!one.asTable()) continue;
         const std::string* type = one["type"].asText();
         if (type && *type == "Text") text = one["text"].asText();
@@ -55,12 +59,12 @@ struct Texts {
       if (text && !known.contains(*text) && localized)
         faults.push_back(file + ": \"" + *text + "\" has no row in texts.tsv");
     } else if (const engine::Table* table = value.asTable()) {
-      for (const auto& [key, one] : *table) {
-        lookThrough(one, file);
-        // What the king says in lessons.
-        if ((key == "txt" || key == "tutorialMessage") && one.isText() && !known.contains(one.text()))
-          faults.push_back(file + ": \"" + one.text() + "\" has no row in texts.tsv");
-      }
+      // Most names are for authors only, but not those of boosters and opponents.
+      const bool named = table->has("inGameDescription") || table->has("avatarId");
+      for (const auto& [key, one] : *table)
+        lookThrough(one, file, (named && key == "name") || std::regex_match(key, shownFields));
+    } else if (shown && value.isText() && !value.text().starts_with('#') && !known.contains(value.text())) {
+      faults.push_back(file + ": \"" + value.text() + "\" has no row in texts.tsv");
     }
   }
 };
