@@ -41,10 +41,12 @@ TEST(House, ARoomIncludesOnlyThoseAboveIt) {
     const std::string file = fs::relative(entry.path(), "src").generic_string();
     if (!entry.is_regular_file() || file.find('/') == file.npos) continue;  // main.cpp stands below all rooms
     ASSERT_TRUE(order.contains(room(file))) << file << ": docs/architecture.md doesn't know this room";
+    if (room(file).starts_with("board"))
+      ASSERT_TRUE(order.contains(folder(file))) << file << ": docs/architecture.md doesn't know this folder";
     std::istringstream text(engine::resources::readFile(entry.path().string()));
     for (std::string line; std::getline(text, line);) {
-      if (!line.starts_with("#include \"")) continue;
-      const std::string other = line.substr(10, line.find('"', 10) - 10);
+      if (!line.starts_with("#include ")) continue;
+      const std::string other = line.substr(10, line.find_first_of("\">", 10) - 10);
       if (!order.contains(room(other))) continue;  // a library's
       ++seen;
       EXPECT_LE(order.at(room(other)), order.at(room(file))) << file << " includes " << other;
