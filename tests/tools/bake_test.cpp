@@ -44,7 +44,7 @@ TEST_F(Bake, MakesWhatChangedAndDropsWhatIsGone) {
   folder.write("in/streaming/Levels/x.assetbundle/A.asset.json", "{}");
   folder.write("in/fonts/round.ttf", "font");
   folder.write("in/art/board/red.svg", redSquare);
-  folder.write("in/art/board/also.svg", redSquare);
+  folder.write("in/art/board/also.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 50 25'/>");
   folder.write("in/sounds/ping.sound.json", R"({"length": 0.1, "layers": [{"notes": "A5", "decay": 0.02}]})");
   run();
   ASSERT_EQ(code, 0);

@@ -61,7 +61,7 @@ struct Sprite {
 Picture draw(const Sprite& sprite, double pixelsPerUnit) {
   std::smatch box;
   static const std::regex viewBox(
-      R"re(viewBox\s*=\s*"\s*[-\d.]+[\s,]+[-\d.]+[\s,]+([\d.]+)[\s,]+([\d.]+)\s*")re");
+      R"re(viewBox\s*=\s*["']\s*[-\d.]+[\s,]+[-\d.]+[\s,]+([\d.]+)[\s,]+([\d.]+)\s*["'])re");
   if (!std::regex_search(sprite.svg, box, viewBox))
     throw std::runtime_error(fmt::format("{}: has no viewBox", sprite.file.string()));
   auto pixels = [&](int i) {
