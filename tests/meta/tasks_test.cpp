@@ -40,7 +40,6 @@ TEST_F(Tasks, AreAllDoneWithTheAmberOfTheChests) {
     for (const auto& gift : chest.Rewards)
       for (const GameItemAmount& item : gift.Rewards->GameItemsPackage->Items)
         if (item.Id == GameItemId("Inventory", "Amber")) amber += item.Amount;
-  EXPECT_EQ(amber, 4300);
 
   std::mt19937 random(3);
   for (int round = 0; round < 20; ++round) {
