@@ -177,6 +177,26 @@ TEST_F(Bake, ReadsDrawnBoards) {
   }
 }
 
+// What drops in, and what pieces without a colour draw: the weights and the order count for both.
+TEST_F(Bake, MakesRecordsOfColoursUnlessTheLevelHasItsOwn) {
+  folder.write("in/streaming/x.assetbundle/A.level.json",
+               R"({"sd": {"stage": {"sd": {"SpawnC": 7}, "bd": {"colours": [2], "rows": ["n"]}}},
+                   "bd": {"colours": [8, 1], "rows": ["#  .  #", "n  n  #"]}})");
+  ASSERT_THAT(run(), HasSubstr("Baked"));
+  const engine::Value level = engine::readJson(made("streaming/x.assetbundle/A.level.json"), "");
+  const engine::Value &records = level["sd"], &stage = records["stage"]["sd"];
+  EXPECT_EQ(engine::writeJson(records["SpawnC"]),
+            R"({"_type_":"SpawnC","s":{"s":[{"st":0,"c":[{"x":1,"y":1},{"x":0,"y":0}],"se":[)"
+            R"({"pid":"n","wt":100,"sd":[{"_type_":"ColorableState","hp":8}]},)"
+            R"({"pid":"n","wt":100,"sd":[{"_type_":"ColorableState","hp":1}]}]}]}})");
+  EXPECT_EQ(engine::writeJson(records["CGroupC"]),
+            R"({"_type_":"CGroupC","g":{"c":[{"t":0,"e":[)"
+            R"({"wt":100,"sd":[{"_type_":"ColorableState","hp":8}]},)"
+            R"({"wt":100,"sd":[{"_type_":"ColorableState","hp":1}]}]}]}})");
+  EXPECT_EQ(stage["SpawnC"].number(), 7);
+  EXPECT_TRUE(stage["CGroupC"].isTable());
+}
+
 TEST_F(Bake, TellsWhereABoardIsDrawnWrong) {
   const std::pair<std::string, std::string> mistakes[] = {
       {R"("rows": ["n n", "n 2cn"])", R"(row 2, column 2: "2cn" is no cell)"},
@@ -187,6 +207,10 @@ TEST_F(Bake, TellsWhereABoardIsDrawnWrong) {
       {R"("row": ["n"])", R"(bd: unknown key "row")"},
       {R"("rows": ["n", "*"], "pcs": [{"x":0,"y":1,"id":"stone"}])",
        R"(row 2, column 1: "*" isn't named in pcs)"},
+      {R"("colours": [1, 3], "rows": ["n"])", "bd.colours: there is no colour 3"},
+      {R"("colours": [], "rows": ["n"])", "bd.colours: names no colour"},
+      {R"("colours": 1, "rows": ["n"])", "bd.colours: must be a list"},
+      {R"("colours": [1], "rows": ["n"])", "sd: must be a table"},
       {R"("rows": ["n4"], "pcs": [{"x":0,"y":0,"id":"n"}])", R"({"x":0,"y":0,"id":"n"} isn't drawn)"},
       {R"("rows": ["n #"], "cells": [{"x":1,"y":0}])", R"({"x":1,"y":0} isn't drawn)"}};
   for (std::size_t i = 0; i < std::size(mistakes); i++)

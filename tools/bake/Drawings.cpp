@@ -4,6 +4,7 @@
 
 #include <map>
 #include <regex>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 #include <vector>
@@ -71,11 +72,37 @@ class Entries {
   std::vector<bool> drawn_;
 };
 
-Table readBoard(const Value& board, const std::string& where) {
+// What most levels have in common: their colours drop in at the top of each column, and a coloured piece
+// without a colour draws one of them. A level's own records stay.
+void addColours(const List& colours, List tops, const Value& sd, const std::string& where) {
+  if (colours.empty()) throw std::runtime_error(where + "bd.colours: names no colour");
+  List dropIn, drawn;
+  for (const Value& colour : colours) {
+    const double number = colour.number();
+    if (number != 1 && number != 2 && number != 4 && number != 8 && number != 16)
+      throw std::runtime_error(
+          fmt::format("{}bd.colours: there is no colour {}", where, engine::writeJson(colour)));
+    const List states{Table{{"_type_", "ColorableState"}, {"hp", colour}}};
+    dropIn.push_back(Table{{"pid", "n"}, {"wt", 100}, {"sd", states}});
+    drawn.push_back(Table{{"wt", 100}, {"sd", states}});
+  }
+  Table* records = sd.asTable();
+  if (!records) throw std::runtime_error(where + "sd: must be a table");
+  const Table spawner{{"st", 0}, {"c", std::move(tops)}, {"se", std::move(dropIn)}};
+  const Table group{{"t", 0}, {"e", std::move(drawn)}};
+  if (!records->has("SpawnC"))
+    records->set("SpawnC", Table{{"_type_", "SpawnC"}, {"s", Table{{"s", List{spawner}}}}});
+  if (!records->has("CGroupC"))
+    records->set("CGroupC", Table{{"_type_", "CGroupC"}, {"g", Table{{"c", List{group}}}}});
+}
+
+Table readBoard(const Value& board, const Value& sd, const std::string& where) {
   static const std::regex word(R"(#|\.|(\*|[A-Za-z]\d{0,6})+)"), piece(R"((\*|[A-Za-z])(\d*))");
-  checkKeys(board, where + "bd", {"rows", "cells", "pcs"});
+  checkKeys(board, where + "bd", {"colours", "rows", "cells", "pcs"});
   const List rows = listOf(board, "rows", where);
   Entries cells(listOf(board, "cells", where)), pieces(listOf(board, "pcs", where));
+  List tops;
+  std::set<int> begun;
   int width = 0, y = static_cast<int>(rows.size());
   for (const Value& row : rows) {
     const std::string place = fmt::format("{}row {}", where, rows.size() - static_cast<std::size_t>(--y));
@@ -87,6 +114,7 @@ Table readBoard(const Value& board, const std::string& where) {
       };
       if (!std::regex_match(drawn, word)) fail(fmt::format("\"{}\" is no cell", drawn));
       if (drawn == "#") continue;
+      if (begun.insert(x).second) tops.push_back(Table{{"x", x}, {"y", y}});
       if (!cells.take(x, y)) cells.add({{"x", x}, {"y", y}});
       for (std::sregex_iterator one(drawn.begin(), drawn.end(), piece), end; one != end; ++one) {
         const std::string sign = (*one)[1], number = (*one)[2];
@@ -106,6 +134,7 @@ Table readBoard(const Value& board, const std::string& where) {
   }
   List allCells = cells.all(where), allPieces = pieces.all(where);
   if (allCells.empty()) throw std::runtime_error(where + "bd: no cell is drawn");
+  if (!board["colours"].isNull()) addColours(listOf(board, "colours", where), std::move(tops), sd, where);
   return {{"width", width},
           {"height", static_cast<int>(rows.size())},
           {"cells", std::move(allCells)},
@@ -123,7 +152,7 @@ bool readBelow(Value& part, const std::string& file, const std::string& place) {
       if (key != "bd") {
         found |= readBelow(member, file, place.empty() ? key : place + '.' + key);
       } else if (member["width"].isNull() || !member["rows"].isNull()) {
-        member = readBoard(member, file + ": " + (place.empty() ? "" : place + ": "));
+        member = readBoard(member, part["sd"], file + ": " + (place.empty() ? "" : place + ": "));
         found = true;
       }
     }
