@@ -202,6 +202,7 @@ TEST_F(Bake, TellsWhereABoardIsDrawnWrong) {
       {R"("rows": ["n n", "n 2cn"])", R"(row 2, column 2: "2cn" is no cell)"},
       {R"("rows": ["n-4"])", R"(row 1, column 1: "n-4" is no cell)"},
       {R"("rows": ["n0 cx0"])", R"(row 1, column 2: "cx0" has no hit points)"},
+      {R"("rows": ["e0 t4 cr"])", R"(row 1, column 3: "cr" needs a number: where the next link lies)"},
       {R"("rows": ["n n", "n"])", "row 2: must be as long as row 1: 2 cells, not 1"},
       {R"("rows": ["#"])", "bd: no cell is drawn"},
       {R"("row": ["n"])", R"(bd: unknown key "row")"},

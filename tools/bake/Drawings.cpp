@@ -120,6 +120,8 @@ Table readBoard(const Value& board, const Value& sd, const std::string& where) {
         const std::string sign = (*one)[1], number = (*one)[2];
         if (number.empty() && pieces.take(x, y, sign)) continue;
         if (sign == "*") fail("\"*\" isn't named in pcs");
+        if (number.empty() && (sign == "e" || sign == "r" || sign == "t"))
+          fail(fmt::format("\"{}\" needs a number: where the next link lies", drawn));
         if (!number.empty() && std::stoi(number) == 0 && !states.contains(sign[0]))
           fail(fmt::format("\"{}\" has no hit points", drawn));
         Table entry{{"x", x}, {"y", y}, {"id", sign}};
