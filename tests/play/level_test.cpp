@@ -296,9 +296,11 @@ TEST_F(LevelOnScreen, StagesFollowOneAnotherWithTheMovesThatAreLeft) {
   game.step(2);
   EXPECT_EQ(unpaid.Number(), 7) << "won at once";
   EXPECT_EQ(unpaid.Coins(), 800) << "with the coins of the first stage";
+  ASSERT_TRUE(game.runUntil([&] { return unpaid.Coins() > 800; }));
+  game.tap({540, 900});  // enough of the fireworks
   ASSERT_TRUE(game.runUntil([&] { return fibers.IsDone(); }));
   EXPECT_EQ(result.value(), play::LevelAttemptState::CompletedGoals);
-  EXPECT_GT(unpaid.Coins(), 800) << "with the moves left over";
+  EXPECT_GE(unpaid.Coins(), 800 + left) << "with all moves left over";
   EXPECT_EQ(reward->Amount(), unpaid.Coins());
 }
 
