@@ -131,6 +131,9 @@ TEST_F(Town, IsThereAgainAfterAnotherTab) {
   startAt(12);
   waitForTown();
   auto& cameras = *get<Dunmere::Map::IMapCameraFactory>();
+  const engine::Vec3 here{1, -30, 0};
+  camera().SetOrthoSize(7);
+  camera().SetPosition(here);
   for (const char* tab : {"Shop", "Settings"}) {
     tapNamed(std::string(tab) + "TabButton");
     game->step(60);
@@ -138,6 +141,8 @@ TEST_F(Town, IsThereAgainAfterAnotherTab) {
     tapNamed("HomeTabButton");
     game->step(60);
     ASSERT_TRUE(cameras.TryGetCurrentCamera());
+    EXPECT_EQ(camera().Position(), here) << "where the player left it";
+    EXPECT_EQ(camera().OrthoSize(), 7);
     EXPECT_FALSE(game->object("MainView/ContentLocation/HomeTabContent/Harbour")->active());
   }
 }
