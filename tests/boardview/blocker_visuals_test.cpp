@@ -1,3 +1,8 @@
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include <set>
+
 #include "board/battles/Padlocks.h"
 #include "boardview/battles/VisualCoinBox.h"
 #include "boardview/blockers/VisualColoredItems.h"
@@ -277,6 +282,58 @@ TEST_F(BlockerVisualsTest, ADyingTargetThrowsItsCoinsIntoThePanel) {
   game.step(60);
   EXPECT_EQ(panel->amountLabel->text(), "10") << "five coins of two";
   visuals->HandlePieceDestroyed(target);
+}
+
+// A blow brings a new part or animation of the figure, and an effect. Chains have tests of their own.
+TEST_F(BlockerVisualsTest, EachShowsThatItIsStruck) {
+  const struct {
+    const char* id;
+    std::vector<std::string> shows;
+  } blockers[] = {{"a", {"destroyed", "FxBubbles"}},
+                  {"i", {"hit"}},
+                  {"j", {"FxGlass"}},
+                  {"o", {"hitOnLeftSide", "FxBubbles"}},
+                  {"p", {"Two", "FxBubbles"}},
+                  {"q", {"hit7"}},
+                  {"u", {"FxGlass"}},
+                  {"w", {"Cracks2", "FxStone"}},
+                  {"x", {"FxWood"}},
+                  {"z", {"transition1", "FxSand"}},
+                  {"B", {"Two", "FxStone"}},
+                  {"G", {"hitPoints1", "FxBubbles"}},
+                  {"J", {"hit1", "FxBubbles"}},
+                  {"K", {"FxSandSpill"}},
+                  {"O", {"FxGlass"}},
+                  {"S", {"Squeezed", "FxBubbles"}},
+                  {"T", {"FxWood"}},
+                  {"stone", {"FxStone"}},
+                  {"c", {"FxSand"}},
+                  {"f", {"FxNet"}},
+                  {"k", {"FxLeaf"}},
+                  {"L", {"FxSeagrass"}}};
+  auto seen = [&] {
+    std::set<std::pair<const void*, std::string>> names;
+    const Object* board = visuals->BoardRoot()->object();
+    for (auto* part : board->getAllBelow<Place>()) names.emplace(part, part->object()->name());
+    for (auto* figure : board->getAllBelow<engine::SkeletalRenderer>())
+      if (figure->current(0)) names.emplace(figure, figure->current(0)->name());
+    return names;
+  };
+  for (const auto& [id, shows] : blockers) {
+    // There is a move, and the oyster is wanted.
+    Show("......\n..RRGR\n", fmt::format(R"({{"x":0,"y":0,"id":"{}"}})", id), R"({"id":"o","pg":9})");
+    game.step();
+    const auto before = seen();
+    text->board->Attacking()
+        ->CreateAttackScope(MatchColors::None)
+        ->AttackCell({0, 0}, HitType::Power, nullptr);
+    game.step(20);
+    std::set<std::string> appeared;
+    for (const auto& one : seen())
+      if (!before.contains(one)) appeared.insert(one.second);
+    EXPECT_THAT(appeared, testing::IsSupersetOf(shows)) << id;
+  }
+  for (const Game::Line& line : game.log) EXPECT_EQ(line.type, engine::LogType::Plain) << line.text;
 }
 
 TEST_F(BlockerVisualsTest, TheNextStageKnowsNothingOfTheLast) {
