@@ -2,6 +2,7 @@
 #include "boardview/goals/FlounderAnimatingGoalPiece.h"
 #include "boardview/goals/HermitAnimatingGoalPiece.h"
 #include "boardview/goals/RabbitBushAnimatingGoalPiece.h"
+#include "boardview/goals/VisualCollectGoalsSystem.h"
 #include "engine/resources/Resources.h"
 #include "play/stages/KingInGame.h"
 #include "support/LevelPlay.h"
@@ -81,6 +82,29 @@ TEST_F(CollectedCreatures, FloundersSwimOffWhereTheyLayAndAreCountedBefore) {
   EXPECT_TRUE(figures[0]);
   swim(30);
   EXPECT_FALSE(figures[0]);
+}
+
+// The end of a level waits for them.
+TEST_F(CollectedCreatures, JellyfishPearlsAndSnailsFlyIntoThePanel) {
+  struct Panel final : ICollectGoalPanel {
+    void TransferFlyingPieceToPanelLayer(Place* piece, IGoalData* goal, bool) override {
+      flying[goal] = piece;
+    }
+    Vec3 GetFinalPosition(IGoalData*) override { return {2, 9, 0}; }
+    Vec3 GetGoalIconSize(IGoalData*) override { return {1, 1, 1}; }
+    void UpdateGoalNumber(IGoalData* goal, std::int32_t) override {
+      const Place* piece = flying[goal];
+      arrived += piece && engine::distance(piece->worldPosition().xy(), GetFinalPosition(goal).xy()) < 0.01f;
+    }
+    std::map<IGoalData*, Place*> flying;
+    int arrived = 0;
+  } panel;
+  Show("RoJl\n", "", R"({"id":"o","pg":1},{"id":"J","pg":1},{"id":"l","pg":1})");
+  auto& goals = *visuals->object()->get<VisualCollectGoalsSystem>();
+  goals.InjectCollectGoalPanel(&panel);
+  for (Coord at : {Coord(1, 0), Coord(2, 0), Coord(3, 0)}) text->board->Pieces.CollectForGoal(&At(at));
+  EXPECT_TRUE(game.runUntil([&] { return !goals.AnyGoalsAnimating(); }, 90));
+  EXPECT_EQ(panel.arrived, 3);
 }
 
 TEST(CollectedFish, OneMeetsTheKingAndTheOthersSwimStraight) {
