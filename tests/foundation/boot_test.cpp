@@ -358,14 +358,20 @@ TEST_F(BootTest, ADamagedSecretIsWhatItWasBefore) {
   EXPECT_EQ(engine::storage::getText("secret"), secret);
 }
 
-TEST_F(BootTest, AnInstallationWithoutTheBuildsSecretKeepsOneOfItsOwn) {
-  Constants::SHARED_GAME_SECRET.clear();
+// It stands beside what it signs: where the build has a secret, whoever can write the store could sign
+// anything with one of his own.
+TEST_F(BootTest, OnlyWithoutTheBuildsSecretDoesOneOfTheInstallationCount) {
+  const std::string ofTheBuild = std::exchange(Constants::SHARED_GAME_SECRET, "");
   start();
   PlayerPrefsSignedString text("Domain", "Key");
-  text.Save("hello");
-  restart();
-  Constants::SHARED_GAME_SECRET = "given later";
-  EXPECT_EQ(text.Load(), "hello");
+  for (const char* coins : {"2000", "999999"}) {  // the version before, too
+    text.Save(coins);
+    restart();
+    EXPECT_EQ(text.Load(), coins);
+  }
+  Constants::SHARED_GAME_SECRET = ofTheBuild;
+  EXPECT_EQ(text.Load(), "");
+  EXPECT_FALSE(text.Exists());
 }
 
 TEST_F(BootTest, NoEntryIsLostForWantOfTheSecretThatSignedIt) {
@@ -383,7 +389,7 @@ TEST_F(BootTest, NoEntryIsLostForWantOfTheSecretThatSignedIt) {
   }
   Constants::SHARED_GAME_SECRET = ofTheBuild;
   EXPECT_EQ(text.Load(), "hello");
-  EXPECT_EQ(other.Load(), "new");
+  EXPECT_EQ(other.Load(), "");
 }
 
 // It signs all requests, and the store leaves the phone with every report of a crash.

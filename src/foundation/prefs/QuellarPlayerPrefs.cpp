@@ -34,12 +34,11 @@ std::optional<std::string> verified(std::string_view stored, std::string_view na
   if (stored.size() < signatureLength) return {};
   const std::string_view value = stored.substr(0, stored.size() - signatureLength);
   auto signedWith = [&](const std::string& secret) {
-    return !secret.empty() &&
-           engine::codecs::equalInConstantTime(stored.substr(value.size()), sign(secret, value, name));
+    return engine::codecs::equalInConstantTime(stored.substr(value.size()), sign(secret, value, name));
   };
-  const std::string own = storage::getText(ownSecret), before = storage::textBefore(ownSecret);
-  if (signedWith(own) || signedWith(Constants::SHARED_GAME_SECRET)) return std::string(value);
-  if (!signedWith(before)) return {};
+  if (signedWith(QuellarPrefsExtensions::GetGameSecret())) return std::string(value);
+  const std::string before = storage::textBefore(ownSecret);
+  if (!Constants::SHARED_GAME_SECRET.empty() || before.empty() || !signedWith(before)) return {};
   // It never changes: a damaged one would cost all that it has signed.
   engine::logError("The secret of the store is damaged; what it was before goes on");
   storage::setText(ownSecret, before);
@@ -140,9 +139,8 @@ std::string GetSignedString(std::string_view name, std::string_view defaultValue
     SetString(name, before);
     return *value;
   }
-  // Only one that a known secret could have signed is forged.
-  const bool isSecretKnown = !storage::getText(ownSecret).empty() || !Constants::SHARED_GAME_SECRET.empty();
-  if (isSecretKnown && !storage::has(olderEntries)) DeleteKey(name);
+  // It is forged, unless a secret signed it that this build doesn't know.
+  if (!storage::has(olderEntries)) DeleteKey(name);
   return std::string(defaultValue);
 }
 
@@ -174,16 +172,15 @@ std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt
 
 std::string GetGameSecret() {
   using namespace QuellarPlayerPrefs;
-  const std::string& ofTheBuild = Constants::SHARED_GAME_SECRET;
-  std::string own = storage::getText(ownSecret);
-  const bool isStored = !own.empty();
-  const std::string file = storage::persistentFolder() + "/store.secret";  // where it stood at first
-  if (!isStored && engine::resources::fileExists(file)) own = engine::resources::readFile(file);
-  if (!ofTheBuild.empty() && (own.empty() || own == ofTheBuild)) {
-    storage::erase(ownSecret);  // older games have stored it
-    return ofTheBuild;
+  // Who can write the store can write a secret there, too.
+  if (!Constants::SHARED_GAME_SECRET.empty()) {
+    storage::erase(ownSecret);
+    return Constants::SHARED_GAME_SECRET;
   }
-  if (isStored) return own;
+  std::string own = storage::getText(ownSecret);
+  if (!own.empty()) return own;
+  const std::string file = storage::persistentFolder() + "/store.secret";  // where it stood at first
+  if (engine::resources::fileExists(file)) own = engine::resources::readFile(file);
   if (own.empty()) own = engine::codecs::toHex(engine::codecs::randomBytes(32));
   if (holdsSignedEntries()) storage::setInt(olderEntries, 1);
   storage::setText(ownSecret, own);

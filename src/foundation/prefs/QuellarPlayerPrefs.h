@@ -46,8 +46,7 @@ namespace QuellarPrefsExtensions {
 
 // 64 hexadecimal digits over the value followed by the salt.
 std::string QuellarPlayerPrefsHash(std::string_view value, std::string_view salt);
-// What this installation signs with: a random secret of its own, if it ever had to make one, or else the
-// build's.
+// What this installation signs with: the build's secret, or a random one of its own where the build has none.
 std::string GetGameSecret();
 
 }  // namespace QuellarPrefsExtensions
