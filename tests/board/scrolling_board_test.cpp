@@ -4,6 +4,7 @@
 
 #include "board/areas/ScrollingBoard.h"
 #include "board/powers/BoosterSystem.h"
+#include "board/powers/Seeker.h"
 #include "engine/core/Environment.h"
 #include "support/TextBoard.h"
 
@@ -98,6 +99,19 @@ TEST(ScrollingBoard, WhatTakesItsTimeStrikesThePiecesItWasAimedAt) {
     b.Step(900);
     EXPECT_EQ(boardFaults(*b.board), "");
   }
+}
+
+// A match above holds a propeller back that takes off, while the other columns go on.
+TEST(ScrollingBoard, APropellerTakesOffWhereItStands) {
+  ScrollingBoard b("....\n....\n....\nYPYP\nPYPY\nsPYP\n", R"("spd":1,"spdm":1)");
+  b.board->GetSystem<SeekerSystem>()->DoubleSeekersEnabled = true;
+  b.Step(57);
+  Piece *above = b.At({0, 2}), *beside = b.At({1, 2});
+  above->Busyness.Set(b.board->Make<SimpleMatchBusyState>());
+  b.board->Input.HandleInput({{0, 1}, {0, 1}});
+  b.Step(10);
+  ASSERT_EQ(b.At({1, 3}), beside);
+  EXPECT_EQ(b.At({0, 2}), above) << "it keeps its cell";
 }
 
 // The next line may bring a move; once the board rests, nothing comes any more.

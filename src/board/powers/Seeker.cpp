@@ -34,9 +34,9 @@ Step Seeker::DeathSequence(Piece* piece) const {
   }
   auto* state = piece->Busyness.Set(board.Make<ActivatedSeekerState>(start));
   if (!piece->States.HasState<SpawnedByMagicState>()) {
-    const CarriedWay carried(board);
     co_yield BoardTime::Wait(settings.liftOffTime);
-    start = start + carried();
+    // A rising board may have carried it on, unless what stands above held it back.
+    if (const Cell* cell = piece->GetCell()) start = cell->coord;
     state->position = start.ToVector2();
     gravity.BlockCellForSeconds(start, settings.liftOffTime);
     AttackScope* around = attack.CreateAttackScope(MatchColors::None);
