@@ -267,6 +267,23 @@ TEST_F(Purchases, WaitForAnItemThatDoesNotExist) {
   EXPECT_EQ(coins() - before, 2000);
 }
 
+TEST_F(Purchases, WrittenDownWithoutAnAmountArePaidOutAsTheShopSellsThem) {
+  home();
+  const std::int32_t before = coins();
+  QuellarPlayerPrefs::SetSignedString("QuellarModules.PurchasingPendingIAPPurchases",
+                                      R"({"pendingIapPurchases": [
+      {"iapIdentifier": "com.tillowby.dunmere.iap.coins1", "gameItems": {"items": [{"id": "Inventory.Coin"}]}},
+      {"iapIdentifier": "com.tillowby.dunmere.iap.coins2", "gameItems": {"items": [
+        {"id": "Inventory.Coin", "amount": 5}, {"id": "Inventory.Coin", "amount": -500}]}}]})");
+  engine::storage::saveToDisk();
+  game.reset();
+  storePlan().elsewhere = {{.product = coins1}, {.product = "com.tillowby.dunmere.iap.coins2"}};
+  start();
+  ASSERT_TRUE(isHome());
+  game->step(30);
+  EXPECT_EQ(coins() - before, 1000 + 2750);
+}
+
 // Nothing is sold that could not be kept; what was sold before the storage was full is paid out in the end.
 TEST_F(Purchases, SurviveAFullStorage) {
   const std::string full = folder.path() + "/store.json.new";

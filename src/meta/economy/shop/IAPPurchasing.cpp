@@ -109,13 +109,17 @@ class DeferredIapPurchases final : public IDeferredPurchaseObserver {
       record = std::make_shared<SerializablePurchase>(identifier, sold->Rewards, "Shop");
       if (GivesAnything(*record)) return record;
     }
-    if (record)
-      engine::logError(fmt::format("The purchase of {} waits for {}, which does not exist", identifier,
-                                   UnknownItems(*record->GameItems)));
+    if (record) {
+      const std::string unknown = UnknownItems(*record->GameItems);
+      engine::logError(fmt::format("The purchase of {} waits for {}", identifier,
+                                   unknown.empty() ? "an amount" : unknown + ", which does not exist"));
+    }
     return nullptr;
   }
   static bool GivesAnything(const SerializablePurchase& record) {
-    return std::ranges::any_of(record.GameItems->Items, Exists, &GameItemAmount::Id);
+    const auto& items = record.GameItems->Items;
+    return std::ranges::none_of(items, [](const auto& item) { return item.Amount < 0; }) &&
+           std::ranges::any_of(items, [](const auto& item) { return item.Amount > 0 && Exists(item.Id); });
   }
 
   IPersistedPendingIapPurchases& pending_;
