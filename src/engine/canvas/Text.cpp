@@ -101,11 +101,25 @@ struct Paragraph {
     found.widest = std::max(found.widest, wordEnd - lineStart);
     return found;
   }
-  // As many lines, as narrow as they can be: no last word stands alone.
+  // How many lines but the last one end a sentence; none, where that leaves the last word alone.
+  std::ptrdiff_t sentencesEnded(const Breaks& breaks) const {
+    auto endsSentence = [this](std::size_t at) {
+      const std::size_t end = text.find_last_not_of(" \r", at - 1);
+      return end != text.npos && std::string_view(".!?").find(text[end]) != std::string_view::npos;
+    };
+    if (breaks.at.empty()) return 0;
+    const std::size_t last = breaks.at.back();
+    if (text.find(' ', last) == text.npos && !endsSentence(last)) return 0;
+    return std::ranges::count_if(breaks.at, endsSentence);
+  }
+  // As many lines, as narrow as they can be: no last word stands alone. A sentence that can end with its line
+  // is worth some width.
   Breaks narrowed(Breaks widely) const {
+    Breaks best = widely;
     for (;;) {
+      if (sentencesEnded(widely) >= sentencesEnded(best)) best = widely;
       Breaks next = breaks(std::nextafter(widely.widest, 0.0f));
-      if (next.at.size() > widely.at.size() || next.widest >= widely.widest) return widely;
+      if (next.at.size() > widely.at.size() || next.widest >= widely.widest) return best;
       widely = std::move(next);
     }
   }
