@@ -152,6 +152,13 @@ TEST_F(BoardFeaturesTest, StruckCellsFlash) {
   EXPECT_EQ(count(), 1u);
   game.step(8);
   EXPECT_EQ(count(), 0u);
+
+  // A tide has carried the last line half out of the frame.
+  Show("....\n....\nGBGB\n", "", "",
+       R"(,"ScrollingLevelFeatureData":{"_type_":"ScrollingLevelFeatureData","spd":1,"spdm":1})");
+  game.step(30);
+  for (int y : {2, 3}) flashes->StartHighlightAt({0, y});
+  EXPECT_EQ(count(), 1u);
 }
 
 TEST_F(BoardFeaturesTest, PortalsAreMarkedAndShowEachPassage) {

@@ -68,6 +68,10 @@ VisualCellHighlight* VisualCellHighlightSystem::Spawn() {
 }
 
 void VisualCellHighlightSystem::StartHighlightAt(Coord coord) {
+  // A tide carries the last line out of the frame.
+  const Rect frame = visualBoard_->GetBoardRectWithModifiers();
+  const Vec2 at = coord.ToVector2() + visualBoard_->PieceOffset().xy(), toCorner{0.49f, 0.49f};
+  if (!frame.contains(at - toCorner) || !frame.contains(at + toCorner)) return;
   auto running = std::ranges::find_if(animatingHighlights_,
                                       [&](const auto& shown) { return shown->AnimatingAt == coord; });
   VisualCellHighlight* chosen = running == animatingHighlights_.end() ? nullptr : running->get();
