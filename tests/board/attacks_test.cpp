@@ -48,9 +48,10 @@ TEST_F(AttackTest, HitTheTopmostPieceThatAcceptsThem) {
   b.Put("cover", {0, 0});
   Scope()->AttackCell({0, 0}, HitType::Power, nullptr);
   Scope()->AttackCell({0, 0}, HitType::Neighbor, nullptr);
+  Scope()->AttackCell({0, 0}, HitType::None, nullptr);  // both accept it
   Scope()->AttackCell({0, 0}, HitType::Click, nullptr);
   EXPECT_EQ(told, "");  // they wait for the next step
-  EXPECT_EQ(Tick(), "[0,0] n1 [0,0] cover1 [0,0] ");
+  EXPECT_EQ(Tick(), "[0,0] n1 [0,0] cover1 [0,0] cover1 [0,0] ");
 }
 
 TEST_F(AttackTest, OneActionHitsAPieceOnce) {
