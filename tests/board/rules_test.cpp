@@ -228,6 +228,10 @@ TEST(Gravity, FillsEveryColumnAndSlidesPastOverhangs) {
   EXPECT_TRUE(b.Settle());
   EXPECT_EQ(b.Faults(), "");
   EXPECT_EQ(b.Draw().find('.'), std::string::npos) << b.Draw();
+
+  TextBoard corner("xG\n.v\n");  // pieces try the right side first: here it is a wall
+  EXPECT_TRUE(corner.Settle());
+  EXPECT_EQ(corner.Draw(), "x.\nGv\n");
 }
 
 TEST(Idle, HintOrShuffle) {
