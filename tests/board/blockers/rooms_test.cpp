@@ -81,6 +81,8 @@ TEST(UnlockableAreas, OpenWhenTheirOwnGoalIsMet) {
   IGoalData* goal = b.board->GetSystem<IGoalsTracker>()->CollectGoals().front();
   ASSERT_EQ(areas.IterateAreas().size(), 1u);
   UnlockableArea* area = areas.IterateAreas().front();
+  b.Step(120);
+  ASSERT_EQ(area->UnlockAnimation, 0) << "waiting opens none";
   EXPECT_EQ(enabled(*b.board), "oooo\noooo\n....\n....\n");
   Piece* red = b.board->Pieces.GetMainPieceAt({0, 2}, AllCells);
   EXPECT_TRUE(areas.IsGoalPiece(red));
