@@ -71,6 +71,15 @@ Document oddDocument(const std::string& name) {
   return document;
 }
 
+// A level of the game with three times its moves.
+Document longerDocument(const std::string& name) {
+  auto document = std::make_shared<LevelData>(*play::document(name));
+  auto basics = std::make_shared<LevelBasicData>(*document->GetData<LevelBasicData>());
+  basics->Moves *= 3;
+  document->SetData(basics);
+  return document;
+}
+
 // One level on the calling thread.
 void playOne(Game& game, const Document& document) {
   engine::Environment own;
@@ -155,7 +164,14 @@ TEST(Play, EveryLevelCanBeWon) {
   std::map<std::string, int> won;
   for (const Game& g : games) won[g.level] += g.result.won;
   EXPECT_EQ(won[names.front()], seeds);
-  if (!isLong()) return;
+  if (!isLong()) {  // who lost both times wins with more moves; but in a duel his ship may sink
+    std::vector<Game> again;
+    for (const std::string& name : names)
+      if (!won[name] && !name.starts_with("Duel")) again.push_back({name, 1, play::Player::Greedy, {}});
+    if (!again.empty()) playAll(again, longerDocument);
+    for (const Game& g : again) EXPECT_TRUE(g.result.won) << g.level;
+    return;
+  }
   for (std::size_t i = 0; i < names.size(); ++i) {
     const int wins = won[names[i]] * 100 / seeds;
     fmt::print("| place {:2} | {:12} | {:3} of 100 won |\n", i + 1, names[i], wins);
