@@ -3,9 +3,6 @@
 #include <cxxabi.h>
 
 #include <algorithm>
-#include <map>
-#include <mutex>
-#include <shared_mutex>
 #include <typeindex>
 #include <unordered_map>
 
@@ -98,18 +95,7 @@ bool isKind(const std::type_info& type, const std::type_info& base, void** objec
   if (type == base) return true;
   void* none = nullptr;
   auto* target = dynamic_cast<const abi::__class_type_info*>(&base);
-  if (!target) return false;
-  if (object) return type.__do_upcast(target, object);
-  static std::shared_mutex guard;
-  static std::map<std::pair<std::type_index, std::type_index>, bool> known;
-  std::pair<std::type_index, std::type_index> key(type, base);
-  {
-    std::shared_lock lock(guard);
-    if (auto found = known.find(key); found != known.end()) return found->second;
-  }
-  bool answer = type.__do_upcast(target, &none);
-  std::unique_lock lock(guard);
-  return known[key] = answer;
+  return target && type.__do_upcast(target, object ? object : &none);
 }
 
 std::vector<const TypeEntry*> derivedFrom(const std::type_info& base) {
