@@ -432,7 +432,7 @@ MagicColorPickerSystem::MagicColorPickerSystem(const Cells& cells, const PieceDe
     : cells_(cells), matching_(matching) {
   for (const auto& definition : definitions.IterateDefinitions())
     if (auto* magic = definition->GetComponent<Magic>()) {
-      idToTarget_ = magic->idToTarget;
+      target_ = definitions.TryGet(magic->idToTarget);
       delayBetweenColorCheck_ = magic->delayBetweenColorCheck;
       break;
     }
@@ -455,7 +455,7 @@ void MagicColorPickerSystem::Tick() {
   for (Counted& c : colors_) c.count = 0;
   cells_.Iterate(OnlyEnabledCells, [this](const Cell* cell) {
     const Piece* piece = cell->GetPiece();
-    if (!piece || piece->Definition().id != idToTarget_) return;
+    if (!piece || &piece->Definition() != target_) return;
     if (Counted* c = Find(ColorableState::TryGetColour(piece))) ++c->count;
   });
   const Counted* best = nullptr;

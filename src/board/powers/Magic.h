@@ -248,8 +248,8 @@ class MagicColorPickerSystem final : public ISystem, public ITickableSystem {
 
   const Cells& cells_;
   MatchingSystem& matching_;
-  std::string idToTarget_;
-  std::vector<Counted> colors_;  // one for each single colour, never resized
+  const PieceDefinition* target_ = nullptr;  // what it counts
+  std::vector<Counted> colors_;              // one for each single colour, never resized
   float delayBetweenColorCheck_ = 1, currentTimer_ = 0;
 };
 

@@ -53,8 +53,11 @@ void BaseSpawnerSystem::Tick() {
 }
 
 void BaseSpawnerSystem::SpawnWhereFree() {
+  // Nearly all hold a piece: a look is quicker than a virtual call.
   for (std::size_t i = 0; i < spawnPoints_.size() && numToSpawn_ >= 1; ++i)
-    if (Cell* cell = spawnPoints_[i]; ShouldTryToSpawnAt(cell) && TrySpawnAt(cell)) --numToSpawn_;
+    if (Cell* cell = spawnPoints_[i];
+        !cell->HasPieceInMainLayer() && ShouldTryToSpawnAt(cell) && TrySpawnAt(cell))
+      --numToSpawn_;
 }
 
 Piece* BaseSpawnerSystem::TrySpawnAt(Cell* at) {
