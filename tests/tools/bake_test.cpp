@@ -209,6 +209,7 @@ TEST_F(Bake, TellsWhereABoardIsDrawnWrong) {
       {R"("rows": ["n", "*"], "pcs": [{"x":0,"y":1,"id":"stone"}])",
        R"(row 2, column 1: "*" isn't named in pcs)"},
       {R"("colours": [1, 3], "rows": ["n"])", "bd.colours: there is no colour 3"},
+      {R"("colours": [1, 2, 1], "rows": ["n"])", "bd.colours: names 1 twice"},
       {R"("colours": [], "rows": ["n"])", "bd.colours: names no colour"},
       {R"("colours": 1, "rows": ["n"])", "bd.colours: must be a list"},
       {R"("colours": [1], "rows": ["n"])", "sd: must be a table"},

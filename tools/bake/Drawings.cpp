@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <map>
 #include <regex>
 #include <set>
@@ -82,6 +83,8 @@ void addColours(const List& colours, List tops, const Value& sd, const std::stri
     if (number != 1 && number != 2 && number != 4 && number != 8 && number != 16)
       throw std::runtime_error(
           fmt::format("{}bd.colours: there is no colour {}", where, engine::writeJson(colour)));
+    if (std::ranges::count(colours, colour) > 1)
+      throw std::runtime_error(fmt::format("{}bd.colours: names {} twice", where, number));
     const List states{Table{{"_type_", "ColorableState"}, {"hp", colour}}};
     dropIn.push_back(Table{{"pid", "n"}, {"wt", 100}, {"sd", states}});
     drawn.push_back(Table{{"wt", 100}, {"sd", states}});
