@@ -80,6 +80,7 @@ TEST(DamagedLevel, IsToldByFileAndPlaceAndPlayedWithWhatIsLeft) {
       {with(whole, R"("m":12,)", R"("m":12)"), "Damaged.level.json:1:"},
       {whole.substr(0, whole.size() / 2), "Damaged.level.json:", false},
       {with(whole, R"("b":{)", R"("bb":{)"), "no basic record", false},
+      {with(whole, R"("CGroupC":{)", R"("C":{)"), "neither colours nor a CGroupC", false},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.told);

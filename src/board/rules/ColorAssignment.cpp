@@ -177,7 +177,7 @@ std::size_t RandomMatchColorsAssignmentSystem::GroupOf(const Piece* piece) const
 
 void RandomMatchColorsAssignmentSystem::Start() {
   if (!configuration_ || configuration_->ColorGroupCollection.All.empty())
-    throw engine::Error("The level has no colour groups");
+    throw engine::Error("The level has neither colours nor a CGroupC");
   assigner_.Initialize();
   pool_.Initialize();
   std::vector<IColorGroupRule*> rules;
