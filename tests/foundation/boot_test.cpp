@@ -358,6 +358,18 @@ TEST_F(BootTest, ADamagedSecretIsWhatItWasBefore) {
   EXPECT_EQ(engine::storage::getText("secret"), secret);
 }
 
+// In a file of its own; the game reads before it writes.
+TEST_F(BootTest, TheSecretOfAnOldInstallationGoesOn) {
+  Constants::SHARED_GAME_SECRET.clear();
+  start();
+  PlayerPrefsSignedString text("Domain", "Key");
+  text.Save("hello");
+  folder.write("store/store.secret", engine::storage::getText("secret"));
+  engine::storage::erase("secret");
+  restart();
+  EXPECT_EQ(text.Load(), "hello");
+}
+
 // It stands beside what it signs: where the build has a secret, whoever can write the store could sign
 // anything with one of his own.
 TEST_F(BootTest, OnlyWithoutTheBuildsSecretDoesOneOfTheInstallationCount) {
