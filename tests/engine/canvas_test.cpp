@@ -151,6 +151,7 @@ TEST_F(CanvasTest, NoLastWordOfACentredTextStandsAlone) {
                {"Line up three, and I am free!", 1.01f, Text::Align::Center, "Line up three, and I am free!"},
                {"one two three four five six", 0.45f, Text::Align::Center, "five six"},
                {"It wants to get to the bottom. Clear the way!", 0.8f, Text::Align::Center, "Clear the way!"},
+               {"Nimm einen mit. Der erste ist geschenkt!", 0.45f, Text::Align::Center, "ist geschenkt!"},
                {"a unbreakableunbreakable b", 0.5f, Text::Align::Center, "b"},
                {"Ahoy!\nLine up three, and I am free!", 0.95f, Text::Align::Center, "and I am free!"}};
   for (const auto& c : cases) {
