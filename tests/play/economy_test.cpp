@@ -358,6 +358,9 @@ TEST_F(Economy, ABadConfigurationIsToldAndLeftOut) {
       {"LivesConfig", "null", "lives will not come back"},
       {"LivesConfig", R"({"LifeRegenerationTime": 0, "NotLoggedInMaxlives": 5})", "lives will not come back"},
       {"ShopCatalogConfig", "{}", "No lives are for sale"},
+      {"ShopCatalogConfig", R"({"CatalogItems": [{"Identifier": "ShopItemExtraLives", "Purchase":
+        {"_type_": "CoinPurchase", "Rewards": {"items": [{"id": "Lives.ExtraLives"}]}}}]})",
+       "No lives are for sale"},
       {"Shop", R"({"entries": [{"styleId": "Coins1"}]})", "offer 'Coins1' sells nothing"},
       {"Shop", R"({"entries": [{"styleId": "Coins1", "purchase": {"_type_": "IAPPurchase",
         "IAPIdentifier": "coins1", "Rewards": {"items": [{"id": "Inventory.Coin", "amonut": 1000}]}}}]})",

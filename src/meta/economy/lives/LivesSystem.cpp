@@ -261,7 +261,7 @@ class LivesPurchaser final : public ILivesPurchaser {
   Step TryBuyLives(EnumeratorResult<PurchaseResult> result) override {
     auto item = shopCatalog_.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
     if (!item || !item->Purchase || !item->Purchase->HasRewards()) {
-      engine::logError("No lives are for sale: the catalogue has no \"ShopItemExtraLives\"");
+      engine::logError("No lives are for sale: the catalogue sells no \"ShopItemExtraLives\"");
       result.set({false});
       co_return;
     }

@@ -105,7 +105,7 @@ class DeferredIapPurchases final : public IDeferredPurchaseObserver {
     if (record && GivesAnything(*record)) return record;
     for (const Shop::ShopEntry& offer : shop_.Get()->Entries) {
       const auto* sold = dynamic_cast<const IAPPurchase*>(offer.Purchase.get());
-      if (!sold || !sold->HasRewards() || sold->FullIAPIdentifier() != identifier) continue;
+      if (!sold || !sold->Rewards || sold->FullIAPIdentifier() != identifier) continue;
       record = std::make_shared<SerializablePurchase>(identifier, sold->Rewards, "Shop");
       if (GivesAnything(*record)) return record;
     }

@@ -15,7 +15,7 @@ class Purchase {
   virtual ~Purchase() = default;
   virtual std::string PurchaseTypeName() const = 0;  // as analytics have it
   std::int32_t Amount(const GameItemId& gameItemId) const;
-  bool HasRewards() const { return Rewards && !Rewards->Items.empty(); }
+  bool HasRewards() const;  // each of them at least once
   virtual void fields(Fields& f) { f("Rewards", Rewards); }
 
   std::shared_ptr<GameItemsPackage> Rewards;

@@ -1,7 +1,5 @@
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "engine/core/Environment.h"
 #include "engine/types/Types.h"
 #include "foundation/composition/Producer.h"
@@ -30,9 +28,7 @@ using AnyPurchase = std::shared_ptr<Purchasing::Purchase>;
 std::vector<ShopEntry> offersOf(const ConfigGetter& config) {
   std::vector<ShopEntry> offers = config.Get()->Entries;
   std::erase_if(offers, [](const ShopEntry& offer) {
-    const bool empty =
-        !offer.Purchase || !offer.Purchase->HasRewards() ||
-        std::ranges::any_of(offer.Purchase->Rewards->Items, [](const auto& item) { return item.Amount < 1; });
+    const bool empty = !offer.Purchase || !offer.Purchase->HasRewards();
     if (empty) engine::logError(fmt::format("The shop's offer '{}' sells nothing", offer.StyleId));
     return empty;
   });
