@@ -103,13 +103,16 @@ TEST(ScrollingBoard, WhatTakesItsTimeStrikesThePiecesItWasAimedAt) {
 
 // A match above holds a propeller back that takes off, while the other columns go on.
 TEST(ScrollingBoard, APropellerTakesOffWhereItStands) {
-  ScrollingBoard b("....\n....\n....\nYPYP\nPYPY\nsPYP\n", R"("spd":1,"spdm":1)");
+  ScrollingBoard b("....\n....\n....\nYPYP\nPYPY\nsPYs\n", R"("spd":1,"spdm":1)");
   b.board->GetSystem<SeekerSystem>()->DoubleSeekersEnabled = true;
   b.Step(57);
-  Piece *above = b.At({0, 2}), *beside = b.At({1, 2});
+  Piece *above = b.At({0, 2}), *beside = b.At({1, 2}), *carried = b.At({3, 1});
   above->Busyness.Set(b.board->Make<SimpleMatchBusyState>());
-  b.board->Input.HandleInput({{0, 1}, {0, 1}});
-  b.Step(10);
+  for (Coord at : {Coord(0, 1), Coord(3, 1)}) b.board->Input.HandleInput({at, at});
+  b.Step(5);
+  ASSERT_EQ(b.At({3, 2}), carried);
+  EXPECT_EQ(carried->Busyness.Get<ActivatedSeekerState>()->position.y, 2) << "it is drawn there";
+  b.Step(5);
   ASSERT_EQ(b.At({1, 3}), beside);
   EXPECT_EQ(b.At({0, 2}), above) << "it keeps its cell";
 }

@@ -5,6 +5,7 @@
 
 #include "board/kernel/BoardTime.h"
 #include "board/powers/Magic.h"
+#include "board/powers/Seeker.h"
 #include "board/rules/StabilityMonitoringSystem.h"
 #include "engine/core/Environment.h"
 
@@ -253,6 +254,8 @@ bool ScrollingBoardSystem::HandleMovedPieceBusyState(Piece* piece) const {
     return false;
   } else if (auto* magic = busyness.Get<ActivatedMagicState>()) {
     magic->origin = magic->origin + scrollDirection_;
+  } else if (auto* seeker = busyness.Get<ActivatedSeekerState>()) {
+    seeker->position += scrollDirection_.ToVector2();
   } else {
     engine::logWarning("Scrolling board Moved busy piece: " + busyness.GetBusyReason());
   }

@@ -37,7 +37,6 @@ Step Seeker::DeathSequence(Piece* piece) const {
     co_yield BoardTime::Wait(settings.liftOffTime);
     // A rising board may have carried it on, unless what stands above held it back.
     if (const Cell* cell = piece->GetCell()) start = cell->coord;
-    state->position = start.ToVector2();
     gravity.BlockCellForSeconds(start, settings.liftOffTime);
     AttackScope* around = attack.CreateAttackScope(MatchColors::None);
     for (Coord neighbour : GetNeighbors(start)) {
