@@ -5,6 +5,7 @@
 #include "engine/canvas/Button.h"
 #include "engine/scene/Scene.h"
 #include "meta/economy/inventory/Inventory.h"
+#include "player/progress/UnpaidLevel.h"
 #include "service/LocalService.h"
 #include "support/HomeScreen.h"
 #include "support/LevelPlay.h"
@@ -75,9 +76,11 @@ class Child {
   static T* get() {
     return Dunmere::BootStrapping::Boot::Container()->Resolve<T>();
   }
+  // A level is won with its last goal, and counts from then on; the next start may have to pay it.
   static Possessions possessions() {
     auto* inventory = get<IInventoryService>();
-    return {get<IMainProgressionModel>()->Progress(), inventory->GetAmount("Coin"),
+    const std::int32_t won = get<Dunmere::MainLevels::UnpaidLevel>()->Number();
+    return {std::max(get<IMainProgressionModel>()->Progress(), won), inventory->GetAmount("Coin"),
             inventory->GetAmount("Amber")};
   }
   int below(int end) { return std::uniform_int_distribution(0, end - 1)(chance_); }
